@@ -1,0 +1,2 @@
+#include "CTMHash.h"
+typedef int ctm_nothing;

@@ -1,0 +1,26 @@
+#include "Platform/Host.h"
+
+#include <unistd.h>
+
+#include <QFile>
+#include <QLocale>
+#include <QSettings>
+#include <QStandardPaths>
+#include <array>
+
+QStringList Host::preferredLanguages() { return QLocale::system().uiLanguages(); }
+
+std::optional<QString> Host::hostName() {
+    std::array<char, 256> name{};
+    if (gethostname(name.data(), name.size() - 1) != 0 || name[0] == 0) return std::nullopt;
+    return QString::fromLocal8Bit(name.data());
+}
+
+std::optional<QString> Host::prettyName() {
+    // What the desktop's settings store through systemd-hostnamed.
+    const QSettings machine(QStringLiteral("/etc/machine-info"), QSettings::IniFormat);
+    const QString name = machine.value(QStringLiteral("PRETTY_HOSTNAME")).toString().trimmed();
+    return name.isEmpty() ? std::nullopt : std::optional(name);
+}
+
+QString Host::dataFolder() { return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation); }

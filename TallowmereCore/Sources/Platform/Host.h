@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QStringList>
+#include <optional>
+
+// The computer and the user's account.
+namespace Host {
+
+// The user's languages, best first, such as "de-AT".
+QStringList preferredLanguages();
+
+// The name that the kernel knows, without ".local"; none when it cannot be read.
+std::optional<QString> hostName();
+
+// The name that the user gave the computer, if any.
+std::optional<QString> prettyName();
+
+// The folder for the application's own data (XDG_DATA_HOME). Not created.
+QString dataFolder();
+
+}  // namespace Host

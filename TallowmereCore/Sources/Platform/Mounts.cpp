@@ -1,0 +1,81 @@
+#include "Platform/Mounts.h"
+
+#include <QDir>
+#include <QFile>
+
+namespace {
+
+// The kernel writes blanks, tabs, line feeds and backslashes in names as three octal digits.
+QString unescaped(const QByteArray& field) {
+    QByteArray plain;
+    for (qsizetype i = 0; i < field.size(); ++i) {
+        if (field[i] == '\\' && i + 3 < field.size()) {
+            plain.append(char(field.mid(i + 1, 3).toInt(nullptr, 8)));
+            i += 3;
+        } else {
+            plain.append(field[i]);
+        }
+    }
+    return QString::fromUtf8(plain);
+}
+
+QString ourName(const QByteArray& kernelName) {
+    if (kernelName == "vfat" || kernelName == "msdos") return QStringLiteral("msdos");
+    if (kernelName == "hfsplus") return QStringLiteral("hfs");
+    if (kernelName == "cifs" || kernelName == "smb3") return QStringLiteral("smbfs");
+    return QString::fromUtf8(kernelName);
+}
+
+}  // namespace
+
+QList<Mount> Mounts::parse(const QByteArray& mountinfo) {
+    QList<Mount> mounts;
+    for (const QByteArray& line : mountinfo.split('\n')) {
+        // 36 35 98:0 /root /mount/point rw,noatime master:1 - ext3 /dev/root rw,errors=continue
+        const qsizetype separator = line.indexOf(" - ");
+        if (separator < 0) continue;
+        const QList<QByteArray> front = line.left(separator).split(' ');
+        const QList<QByteArray> back = line.mid(separator + 3).split(' ');
+        if (front.size() < 6 || back.size() < 3) continue;
+        const QList<QByteArray> device = front[2].split(':');
+        Mount mount;
+        mount.mountPoint = unescaped(front[4]);
+        mount.fileSystem = ourName(back[0]);
+        mount.source = unescaped(back[1]);
+        mount.major = device.value(0).toUInt();
+        mount.minor = device.value(1).toUInt();
+        mount.readOnly = front[5].split(',').contains("ro") || back[2].split(',').contains("ro");
+        // A later mount on the same point hides the earlier one.
+        mounts.removeIf([&](const Mount& earlier) { return earlier.mountPoint == mount.mountPoint; });
+        mounts.append(mount);
+    }
+    return mounts;
+}
+
+QList<Mount> Mounts::all() {
+    QFile table(QStringLiteral("/proc/self/mountinfo"));
+    return table.open(QIODevice::ReadOnly) ? parse(table.readAll()) : QList<Mount>();
+}
+
+std::optional<Mount> Mounts::holding(const QString& path) {
+    const QString clean = QDir::cleanPath(path);
+    std::optional<Mount> best;
+    for (const Mount& mount : all()) {
+        const QString& point = mount.mountPoint;
+        const bool holds = point == QLatin1String("/") || clean == point || clean.startsWith(point + u'/');
+        if (holds && (!best || point.size() > best->mountPoint.size())) best = mount;
+    }
+    return best;
+}
+
+bool Mounts::isExternal(const QString& mountPoint) {
+    for (const char* folder : {"/media/", "/run/media/", "/mnt/", "/Volumes/"})
+        if (mountPoint.startsWith(QLatin1String(folder))) return true;
+    return false;
+}
+
+std::optional<QString> Mounts::driveRoot(const QString& path) {
+    const auto mount = holding(path);
+    if (!mount || !isExternal(mount->mountPoint)) return std::nullopt;
+    return mount->mountPoint;
+}

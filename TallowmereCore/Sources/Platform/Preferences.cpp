@@ -1,0 +1,37 @@
+#include "Platform/Preferences.h"
+
+#include <QSettings>
+
+namespace {
+
+// QSettings objects of one file share their contents, so making one per call is cheap and needs no lock.
+QSettings settings() {
+    return QSettings(QSettings::IniFormat, QSettings::UserScope, QStringLiteral("Tallowmere"),
+                     QStringLiteral("Vasterline"));
+}
+
+}  // namespace
+
+std::optional<QString> Preferences::string(const QString& key) {
+    const QVariant value = settings().value(key);
+    return value.isValid() ? std::optional(value.toString()) : std::nullopt;
+}
+
+std::optional<bool> Preferences::boolean(const QString& key) {
+    const QVariant value = settings().value(key);
+    return value.isValid() ? std::optional(value.toBool()) : std::nullopt;
+}
+
+std::optional<qint64> Preferences::integer(const QString& key) {
+    bool isNumber = false;
+    const qint64 value = settings().value(key).toLongLong(&isNumber);
+    return isNumber ? std::optional(value) : std::nullopt;
+}
+
+void Preferences::set(const QString& key, const QString& value) { settings().setValue(key, value); }
+
+void Preferences::set(const QString& key, bool value) { settings().setValue(key, value); }
+
+void Preferences::set(const QString& key, qint64 value) { settings().setValue(key, value); }
+
+void Preferences::remove(const QString& key) { settings().remove(key); }

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "Automation/ClipTestResult.h"
+#include "Cards/CardFamily.h"
+#include "History/ClipNote.h"
+#include "Stills/StillComparison.h"
+#include "Support/Issue.h"
+
+enum class CardStatus {
+    copying,   // running, or stopped without being closed
+    verified,  // every planned copy was made and verified
+    partial,   // only some of the work was done
+    failed,
+};
+RAW_VALUES(CardStatus, copying, verified, partial, failed)
+
+// One verified copy of a card on one backup drive.
+struct VerifiedCopy {
+    std::optional<QString> volumeUUID;
+    QString volumeName;
+    QString physicalIdentity;
+    QString rollPath;  // the roll folder when the copy was made
+    std::optional<QString> pathInVolume;
+    Date verifiedAt;
+    std::optional<QString> mhlFile;
+
+    JSON_FIELDS(VerifiedCopy, volumeUUID, volumeName, physicalIdentity, rollPath, pathInVolume, verifiedAt, mhlFile)
+    bool operator==(const VerifiedCopy&) const = default;
+};
+
+// One offload of a card.
+struct CardRecord {
+    QUuid id = QUuid::createUuid();
+    QUuid projectID;
+    QList<QUuid> jobIDs;
+    std::optional<QString> cardVolumeUUID;
+    QString cardName;
+    QString fingerprint;
+    CardKind kind = CardKind::unknown;
+    CardFamily family = CardFamily::unknown;
+    std::optional<QString> model;
+    std::optional<QString> serial;
+    QString letter;
+    QString cameraName;
+    QString roll;
+    QString day;  // the shooting day, "yyyy-MM-dd"
+    qint64 dayNumber = 0;
+    Date createdAt = currentDate();
+    CardStatus status = CardStatus::copying;
+    QList<VerifiedCopy> copies;  // those that hold every current file of the card
+    QMap<QString, quint64> files;  // sizes by relative path; empty until a copy finished
+    QMap<QString, QString> fileHashes;
+    quint64 totalBytes = 0;
+    qint64 clipCount = 0;
+    QString notes;
+    std::optional<Date> lockedAt;
+    std::optional<Date> unlockedAt;
+    std::optional<QString> lockBackupPath;
+    QMap<QString, QString> reportSHA256;  // by the report's full path
+    QList<Issue> issues;
+    std::optional<QString> suspectReader;
+    bool secondReadDone = false;
+    std::optional<Date> lastMHLCheck;
+    QList<ClipTestResult> clipTests;
+    std::optional<QMap<QString, ClipNote>> clipNotes;  // by the clip's relative path
+    std::optional<QList<StillComparison>> stillComparisons;
+    QList<QString> reportFiles;
+    std::optional<QMap<QString, quint64>> startedFiles;  // the card's listing while a copy runs
+    std::optional<QList<QString>> rollFolder;            // below a drive's root, one component each
+    // Copies of an earlier state of the card: they lack files that it has now. They protect their drives and are
+    // found by searches, and nothing counts them.
+    std::optional<QList<VerifiedCopy>> earlierCopies;
+
+    CardRecord() = default;
+    CardRecord(const QUuid& projectID, QString cardName, QString fingerprint, CardKind kind, CardFamily family,
+               QString letter, QString cameraName, QString roll, QString day, qint64 dayNumber,
+               std::optional<QString> model, std::optional<QString> serial, std::optional<QString> cardVolumeUUID)
+        : projectID(projectID),
+          cardVolumeUUID(std::move(cardVolumeUUID)),
+          cardName(std::move(cardName)),
+          fingerprint(std::move(fingerprint)),
+          kind(kind),
+          family(family),
+          model(std::move(model)),
+          serial(std::move(serial)),
+          letter(std::move(letter)),
+          cameraName(std::move(cameraName)),
+          roll(std::move(roll)),
+          day(std::move(day)),
+          dayNumber(dayNumber) {}
+
+    JSON_FIELDS(CardRecord, id, projectID, jobIDs, cardVolumeUUID, cardName, fingerprint, kind, family, model, serial,
+                letter, cameraName, roll, day, dayNumber, createdAt, status, copies, files, fileHashes, totalBytes,
+                clipCount, notes, lockedAt, unlockedAt, lockBackupPath, reportSHA256, issues, suspectReader,
+                secondReadDone, lastMHLCheck, clipTests, clipNotes, stillComparisons, reportFiles, startedFiles,
+                rollFolder, earlierCopies)
+    bool operator==(const CardRecord&) const = default;
+};

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "History/CardRecord.h"
+
+// The whole content of history.json.
+struct HistoryData {
+    qint64 version = 1;
+    QList<CardRecord> cards;
+    QMap<QString, QString> cameraNamesBySerial;
+    QMap<QString, QString> cameraNamesByCard;  // by card volume UUID, for cameras without a known serial
+    QMap<QString, qint64> readerMismatches;
+    QMap<QString, Date> mhlChecks;  // by the drive's volume UUID, else its volume name
+
+    JSON_FIELDS(HistoryData, version, cards, cameraNamesBySerial, cameraNamesByCard, readerMismatches, mhlChecks)
+    bool operator==(const HistoryData&) const = default;
+};

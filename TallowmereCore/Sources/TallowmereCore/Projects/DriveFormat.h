@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Support/Record.h"
+
+// How a project's new backup drives are formatted and named.
+struct DriveFormat {
+    enum class FileSystem { exfat, apfs, hfs };
+
+    FileSystem fileSystem = FileSystem::exfat;
+    QString namePattern = QStringLiteral("{project}_{copy}");
+
+    // The volume name of the project's drive with this running number.
+    QString name(const QString& project, qint64 number) const;
+
+    static constexpr auto jsonFields();
+    bool operator==(const DriveFormat&) const = default;
+};
+
+RAW_VALUES(DriveFormat::FileSystem, exfat, apfs, hfs)
+
+constexpr auto DriveFormat::jsonFields() {
+    return std::tuple{RecordField{"fileSystem", &DriveFormat::fileSystem},
+                      RecordField{"namePattern", &DriveFormat::namePattern}};
+}

@@ -1,0 +1,137 @@
+#pragma once
+
+#include <QMap>
+#include <QSet>
+#include <QUuid>
+
+#include "Engine/CopyMode.h"
+#include "Hashing/HashAlgorithm.h"
+#include "Projects/CardKind.h"
+#include "Projects/DriveFormat.h"
+#include "Support/Date.h"
+#include "Support/ReportLanguage.h"
+
+enum class DestinationMode {
+    connected,  // the suitable drives that are connected at the time
+    fixed,      // the project's registered drives; a missing one is reported
+};
+RAW_VALUES(DestinationMode, connected, fixed)
+
+// A backup drive registered with a project, identified by its volume's UUID.
+struct ProjectDestination {
+    QString volumeUUID;
+    QString name;
+    QString physicalIdentity;
+    QString location;  // where the drive is stored, as the user typed it
+    std::optional<Date> lastMHLCheck;
+    bool untrusted = false;  // had input/output errors; not trusted until its next hash-list check
+    qint64 ioErrorCount = 0;
+
+    ProjectDestination() = default;
+    ProjectDestination(QString volumeUUID, QString name, QString physicalIdentity)
+        : volumeUUID(std::move(volumeUUID)),
+          name(std::move(name)),
+          physicalIdentity(std::move(physicalIdentity)) {}
+
+    JSON_FIELDS(ProjectDestination, volumeUUID, name, physicalIdentity, location, lastMHLCheck, untrusted, ioErrorCount)
+    bool operator==(const ProjectDestination&) const = default;
+};
+
+struct CameraEntry {
+    QUuid id = QUuid::createUuid();
+    QString letter;
+    QString name;
+    QString model;
+    std::optional<QString> serial;
+
+    CameraEntry() = default;
+    CameraEntry(QString letter, QString name, QString model, std::optional<QString> serial)
+        : letter(std::move(letter)), name(std::move(name)), model(std::move(model)), serial(std::move(serial)) {}
+
+    JSON_FIELDS(CameraEntry, id, letter, name, model, serial)
+    bool operator==(const CameraEntry&) const = default;
+};
+
+// What the production shoots in; an empty text sets no target.
+struct TargetValues {
+    QString fps;
+    QString resolution;
+    QString codec;
+    QString colorProfile;
+
+    JSON_FIELDS(TargetValues, fps, resolution, codec, colorProfile)
+    bool operator==(const TargetValues&) const = default;
+};
+
+struct ProjectSettings {
+    QList<HashAlgorithm> algorithms{HashAlgorithm::xxh64};
+    CopyMode copyMode = CopyMode::simultaneous;
+    bool lockCards = false;
+    bool ejectCards = true;
+    bool secondRead = true;
+    ReportLanguage language = ReportLanguage::de;
+
+    JSON_FIELDS(ProjectSettings, algorithms, copyMode, lockCards, ejectCards, secondRead, language)
+    bool operator==(const ProjectSettings&) const = default;
+};
+
+// Where cards and reports land on the drives, in the language of FolderTemplate.
+struct FolderTemplates {
+    QString video = QStringLiteral("{project}/DT{day}_{date}/{camname}_{model}/{roll}");
+    QString audio = QStringLiteral("{project}/DT{day}_{date}/Ton/{roll}");
+    QString photo = QStringLiteral("{project}/DT{day}_{date}/Foto/{roll}");
+    QList<QString> extra;  // further folders, created with each card's folders
+    QString reports = QStringLiteral("{project}/DT{day}_{date}/Z_Kopierbericht");
+
+    QString templateFor(CardKind kind) const;
+
+    static QString reportFolderName(ReportLanguage language);
+    static const QSet<QString>& reportFolderNames();  // the names that mark a report folder
+    static const QList<QString>& oldDefaultExtra();   // what `extra` held by default in earlier versions
+
+    JSON_FIELDS(FolderTemplates, video, audio, photo, extra, reports)
+    bool operator==(const FolderTemplates&) const = default;
+};
+
+// One production. Maps by day are keyed by the shooting day, "yyyy-MM-dd".
+struct Project {
+    qint64 version = 1;
+    QUuid id = QUuid::createUuid();
+    QString name;
+    QString production;
+    QString dit;
+    std::optional<QString> reportRecipients;
+    std::optional<bool> proxyEnabled;
+    std::optional<QString> proxyLUTPath;
+    std::optional<bool> proxyOnDrive;
+    std::optional<QString> proxySizeRaw;  // "1920x1080" or "1280x720"
+    std::optional<QString> logoPath;
+    std::optional<Date> firstShootDay;
+    bool archived = false;
+    Date createdAt = currentDate();
+    FolderTemplates templates;
+    QList<ProjectDestination> destinations;
+    QList<CameraEntry> cameras;
+    TargetValues targets;
+    ProjectSettings settings;
+    QMap<QString, qint64> dayNumbers;    // handed out
+    QMap<QString, qint64> dayOverrides;  // set by hand
+    QList<QString> lockTestedModels;
+    std::optional<QString> location;
+    std::optional<QMap<QString, QString>> dayLocations;
+    std::optional<DestinationMode> destinationModeRaw;
+    std::optional<DriveFormat> driveFormat;
+
+    Project() = default;
+    explicit Project(QString name) : name(std::move(name)) {}
+
+    DestinationMode destinationMode() const { return destinationModeRaw.value_or(DestinationMode::connected); }
+    void setDestinationMode(DestinationMode mode) { destinationModeRaw = mode; }
+    DriveFormat format() const { return driveFormat.value_or(DriveFormat()); }
+
+    JSON_FIELDS(Project, version, id, name, production, dit, reportRecipients, proxyEnabled, proxyLUTPath, proxyOnDrive,
+                proxySizeRaw, logoPath, firstShootDay, archived, createdAt, templates, destinations, cameras, targets,
+                settings, dayNumbers, dayOverrides, lockTestedModels, location, dayLocations, destinationModeRaw,
+                driveFormat)
+    bool operator==(const Project&) const = default;
+};

@@ -1,0 +1,1 @@
+#include "Support/Observable.h"

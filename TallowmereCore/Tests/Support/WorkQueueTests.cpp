@@ -1,0 +1,56 @@
+#include "Support/WorkQueue.h"
+
+#include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QEventLoop>
+
+#include "Support/MainThread.h"
+#include "Support/TimedCall.h"
+
+using namespace std::chrono_literals;
+
+TEST(WorkQueue, RunsTasksInOrderAndDelayedOnesLater) {
+    std::vector<int> order;
+    {
+        WorkQueue queue("tallowmere.test");
+        queue.after(30ms, [&] { order.push_back(3); });
+        queue.async([&] { order.push_back(1); });
+        queue.sync([&] {
+            EXPECT_TRUE(queue.isCurrent());
+            order.push_back(2);
+        });
+        std::this_thread::sleep_for(60ms);
+        queue.async([&] { order.push_back(4); });
+        queue.after(1h, [&] { order.push_back(5); });
+    }
+    EXPECT_EQ(order, (std::vector{1, 2, 3, 4}));
+}
+
+TEST(MainThread, CallsArriveInOrderAndDieWithTheirReceiver) {
+    std::vector<int> order;
+    QEventLoop loop;
+    auto receiver = std::make_unique<QObject>();
+    std::thread([&] {
+        for (int i = 0; i < 100; ++i) MainThread::post([&order, i] { order.push_back(i); });
+        MainThread::post(receiver.get(), [&] { order.push_back(-1); });
+        MainThread::post([&] { loop.quit(); });
+    }).join();
+    receiver.reset();
+    loop.exec();
+    ASSERT_EQ(order.size(), 100u);
+    EXPECT_TRUE(std::is_sorted(order.begin(), order.end()));
+}
+
+TEST(TimedCall, GivesUpOnAHungThread) {
+    EXPECT_EQ(callWithin(5s, [] { return 7; }), 7);
+    EXPECT_EQ(callWithin(5s, [] {}), true);
+    EXPECT_THROW(callWithin(5s, []() -> int { throw TMError::cancelled(); }), TMError);
+
+    const auto gate = std::make_shared<std::mutex>();
+    const std::lock_guard hung(*gate);
+    EXPECT_FALSE(callWithin(20ms, [gate] { const std::lock_guard wait(*gate); }));
+    CancelToken token;
+    token.cancel();
+    EXPECT_THROW(callWithin(5s, [gate] { const std::lock_guard wait(*gate); }, &token), TMError);
+}
