@@ -1,6 +1,7 @@
 #include "Platform/DeviceContent.h"
 
 #include <blkid/blkid.h>
+#include <unistd.h>
 
 #include <QFile>
 #include <QMap>
@@ -30,10 +31,13 @@ std::optional<QString> present(const QString& text) {
     return text.isEmpty() ? std::nullopt : std::optional(text);
 }
 
+QString nodeOf(const QString& device) {
+    return QStringLiteral("/dev/") + device;
+}
+
 std::optional<DeviceContent> readDevice(const QString& device) {
     const std::unique_ptr<blkid_struct_probe, decltype(&blkid_free_probe)> probe(
-        blkid_new_probe_from_filename(QFile::encodeName(QStringLiteral("/dev/") + device).constData()),
-        &blkid_free_probe);
+        blkid_new_probe_from_filename(QFile::encodeName(nodeOf(device)).constData()), &blkid_free_probe);
     if (!probe) return std::nullopt;
     blkid_probe_enable_superblocks(probe.get(), true);
     blkid_probe_set_superblocks_flags(probe.get(),
@@ -83,9 +87,15 @@ DeviceContent DeviceContent::fromUdev(const QByteArray& data) {
 }
 
 DeviceContent DeviceContent::of(const QString& device, const QString& number, const QString& root) {
+    DeviceContent content;
     QFile data(root + QStringLiteral("/run/udev/data/b") + number);
-    if (data.open(QIODevice::ReadOnly)) return fromUdev(data.read(1'000'000));
-    if (!root.isEmpty()) return {};
+    if (data.open(QIODevice::ReadOnly)) content = fromUdev(data.read(1'000'000));
+    if (!root.isEmpty() || access(QFile::encodeName(nodeOf(device)).constData(), R_OK) != 0) return content;
+
     static TimedProbe<DeviceContent> devices(300s);
-    return devices.ask(device, 3s, [device] { return readDevice(device); }).value_or(DeviceContent());
+    if (auto written = devices.ask(device, 3s, [device] { return readDevice(device); })) {
+        written->leftToUs = content.leftToUs;
+        return *written;
+    }
+    return content;
 }

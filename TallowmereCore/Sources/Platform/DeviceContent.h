@@ -11,8 +11,8 @@ struct DeviceContent {
     std::optional<QString> id;  // as the file system notes it: "1A2B-3C4D", "0c5f…-…"
     bool leftToUs = false;      // the desktop does not mount it by itself while we run
 
-    // Taken from what udev found out when the device appeared. Without udev the device itself is read, where
-    // that is allowed, and given up when it does not answer.
+    // Read from the device where that is allowed, and given up when it does not answer; else, for most users,
+    // what udev read when the medium came. Both read it with the same library.
     static DeviceContent of(const QString& device, const QString& number, const QString& root = {});
 
     static DeviceContent fromUdev(const QByteArray& data);

@@ -158,6 +158,10 @@ std::optional<QString> DeviceTree::diskID(const QString& disk) const {
     return std::nullopt;
 }
 
+quint64 DeviceTree::medium(const QString& name) const {
+    return number(folder(wholeDisk(folder(name))), "diskseq");
+}
+
 std::optional<DiskInfo> DeviceTree::describe(const QString& name) const {
     const QString device = folder(name);
     if (device.isEmpty() || name.contains(u'/')) return std::nullopt;
@@ -175,7 +179,7 @@ std::optional<DiskInfo> DeviceTree::describe(const QString& name) const {
     for (const QString& carrier : carriers) info.physicalDisks << physicalDisks(carrier);
     info.physicalDisks.removeDuplicates();
     info.physicalDisks.sort();
-    info.medium = number(folder(info.wholeDisk), "diskseq");
+    info.medium = medium(name);
     info.size = number(device, "size") * 512;  // in units of 512 bytes, whatever the sector size
     for (const QString& disk : info.physicalDisks) {
         const QString drive = folder(disk);

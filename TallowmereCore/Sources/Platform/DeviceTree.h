@@ -17,6 +17,8 @@ public:
     // Everything but where it is mounted.
     std::optional<DiskInfo> describe(const QString& name) const;
 
+    quint64 medium(const QString& name) const;  // see DiskInfo
+
     // The properties of a disk and of the devices that it is attached to, nearest first. Those of a USB
     // device are "USB Vendor Name", "USB Product Name", "USB Serial Number", "bcdUSB" and "UsbLinkSpeed" in
     // bits per second.

@@ -17,6 +17,7 @@ public:
     // Everything that holds a medium: whole disks, partitions and what is built on them.
     virtual QList<DiskInfo> all() = 0;
     virtual std::optional<DiskInfo> describe(const QString& name) = 0;
+    virtual quint64 medium(const QString& name) = 0;  // DiskInfo::medium alone, to see whether it changed
 
     // See DeviceTree::properties.
     virtual QList<QVariantMap> properties(const QString& name) = 0;

@@ -34,6 +34,10 @@ std::optional<DiskInfo> LinuxDisks::describe(const QString& name) {
     return withMount(tree.describe(name), mountPaths());
 }
 
+quint64 LinuxDisks::medium(const QString& name) {
+    return tree.medium(name);
+}
+
 QList<QVariantMap> LinuxDisks::properties(const QString& name) {
     return tree.properties(name);
 }

@@ -8,6 +8,7 @@ class LinuxDisks : public Disks {
 public:
     QList<DiskInfo> all() override;
     std::optional<DiskInfo> describe(const QString& name) override;
+    quint64 medium(const QString& name) override;
     QList<QVariantMap> properties(const QString& name) override;
 
 private:

@@ -6,19 +6,21 @@
 #include "Support/TimedCall.h"
 
 std::optional<DiskInfo> DiskCache::info(const QString& device) {
+    const auto disks = Disks::current();
+    const quint64 medium = disks->medium(device);
     {
         const std::lock_guard guard(lock);
         if (const auto entry = entries.constFind(device); entry != entries.constEnd()) {
             const auto age = std::chrono::steady_clock::now() - entry->moment;
-            if (age < (entry->info ? times.fresh : times.stuck)) return entry->info;
+            if (entry->medium == medium && age < (entry->info ? times.fresh : times.stuck))
+                return entry->info;
         }
     }
-    const auto answer =
-        callWithin(times.answer, [disks = Disks::current(), device] { return disks->describe(device); });
+    const auto answer = callWithin(times.answer, [disks, device] { return disks->describe(device); });
     const bool isKnown = answer && *answer;
     const std::lock_guard guard(lock);
     if (isKnown || !answer) {
-        entries[device] = {std::chrono::steady_clock::now(), answer.value_or(std::nullopt)};
+        entries[device] = {std::chrono::steady_clock::now(), medium, answer.value_or(std::nullopt)};
     } else {
         entries.remove(device);
     }

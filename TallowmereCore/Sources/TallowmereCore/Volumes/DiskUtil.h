@@ -23,6 +23,7 @@ public:
 private:
     struct Entry {
         std::chrono::steady_clock::time_point moment;
+        quint64 medium;                // another card in the same reader is another disk
         std::optional<DiskInfo> info;  // none: it did not answer
     };
     const Times times;
