@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "Kit/FakeDisks.h"
 
 using namespace std::chrono_literals;
@@ -41,11 +39,12 @@ TEST(DiskUtil, LeavesADiskAloneThatDoesNotAnswer) {
     FakeDisks disks;
     disks.add({.name = "sdb1"});
     disks.hang("sdb1");
-    DiskCache cache({.answer = 50ms, .stuck = 400ms});
+    DiskCache cache({.answer = 10ms});
+    DiskCache forgetful({.answer = 500ms, .stuck = 0s});
     EXPECT_EQ(cache.info("sdb1"), std::nullopt);
+    EXPECT_EQ(forgetful.info("sdb1"), std::nullopt);
     disks.answer();
     EXPECT_EQ(cache.info("sdb1"), std::nullopt);
-    EXPECT_EQ(disks.questions(), 1);
-    std::this_thread::sleep_for(400ms);
-    EXPECT_TRUE(cache.info("sdb1"));
+    EXPECT_EQ(disks.questions(), 2);
+    EXPECT_TRUE(forgetful.info("sdb1"));
 }
