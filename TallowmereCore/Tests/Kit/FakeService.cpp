@@ -41,9 +41,11 @@ FakeService::FakeService(const QString& name, Handler handler)
     state->object.moveToThread(&state->thread);
     state->thread.start();
     auto bus = QDBusConnection::connectToBus(QString::fromUtf8(address), "fake-service");
-    if (!bus.registerVirtualObject("/", &state->object, QDBusConnection::SubPath) ||
-        !bus.registerService(name))
-        throw std::runtime_error("The fake service does not start");
+    // Qt adds children to the object, which only its own thread may do.
+    QMetaObject::invokeMethod(
+        &state->object, [&] { bus.registerVirtualObject("/", &state->object, QDBusConnection::SubPath); },
+        Qt::BlockingQueuedConnection);
+    if (!bus.registerService(name)) throw std::runtime_error("The fake service does not start");
     qputenv(busAddress, address);
 }
 
