@@ -40,8 +40,8 @@ std::optional<DeviceContent> readDevice(const QString& device) {
         blkid_new_probe_from_filename(QFile::encodeName(nodeOf(device)).constData()), &blkid_free_probe);
     if (!probe) return std::nullopt;
     blkid_probe_enable_superblocks(probe.get(), true);
-    blkid_probe_set_superblocks_flags(probe.get(),
-                                      BLKID_SUBLKS_TYPE | BLKID_SUBLKS_UUID | BLKID_SUBLKS_LABEL);
+    blkid_probe_set_superblocks_flags(
+        probe.get(), BLKID_SUBLKS_TYPE | BLKID_SUBLKS_USAGE | BLKID_SUBLKS_UUID | BLKID_SUBLKS_LABEL);
     blkid_probe_enable_partitions(probe.get(), true);
     DeviceContent content;
     if (blkid_do_safeprobe(probe.get()) != 0) return content;
@@ -53,7 +53,8 @@ std::optional<DeviceContent> readDevice(const QString& device) {
     content.tableID = value("PTUUID");
     content.label = value("LABEL");
     content.id = value("UUID");
-    if (const auto type = value("TYPE")) content.fileSystem = ourFileSystemName(*type);
+    const auto type = value("TYPE");
+    if (type && value("USAGE") == QLatin1String("filesystem")) content.fileSystem = ourFileSystemName(*type);
     return content;
 }
 
@@ -80,8 +81,8 @@ DeviceContent DeviceContent::fromUdev(const QByteArray& data) {
     content.tableID = present(decoded(properties["ID_PART_TABLE_UUID"]));
     content.label = present(decoded(properties["ID_FS_LABEL_ENC"]));
     content.id = present(decoded(properties["ID_FS_UUID_ENC"]));
-    if (const auto type = present(decoded(properties["ID_FS_TYPE"])))
-        content.fileSystem = ourFileSystemName(*type);
+    if (properties["ID_FS_USAGE"] == "filesystem")
+        content.fileSystem = ourFileSystemName(QString::fromUtf8(properties["ID_FS_TYPE"]));
     content.leftToUs = properties["VASTERLINE_MOUNTS"] == "1";
     return content;
 }

@@ -5,8 +5,9 @@
 
 // What is written on a disk or partition.
 struct DeviceContent {
-    std::optional<QString> tableID;     // the id of its partition table
-    std::optional<QString> fileSystem;  // in our own names, see ourFileSystemName
+    std::optional<QString> tableID;  // the id of its partition table
+    std::optional<QString>
+        fileSystem;  // in our own names, see ourFileSystemName; none for what cannot be mounted
     std::optional<QString> label;
     std::optional<QString> id;  // as the file system notes it: "1A2B-3C4D", "0c5f…-…"
     bool leftToUs = false;      // the desktop does not mount it by itself while we run
