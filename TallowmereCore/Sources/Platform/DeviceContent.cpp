@@ -78,7 +78,9 @@ DeviceContent DeviceContent::fromUdev(const QByteArray& data) {
             properties[line.mid(2, separator - 2)] = line.mid(separator + 1);
     }
     DeviceContent content;
-    content.tableID = present(decoded(properties["ID_PART_TABLE_UUID"]));
+    // Partitions have their disk's properties as well.
+    if (!properties.contains("ID_PART_ENTRY_DISK"))
+        content.tableID = present(decoded(properties["ID_PART_TABLE_UUID"]));
     content.label = present(decoded(properties["ID_FS_LABEL_ENC"]));
     content.id = present(decoded(properties["ID_FS_UUID_ENC"]));
     if (properties["ID_FS_USAGE"] == "filesystem")

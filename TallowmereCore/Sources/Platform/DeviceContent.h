@@ -17,6 +17,8 @@ struct DeviceContent {
     static DeviceContent of(const QString& device, const QString& number, const QString& root = {});
 
     static DeviceContent fromUdev(const QByteArray& data);
+
+    bool operator==(const DeviceContent&) const = default;
 };
 
 // One vocabulary for file systems, whatever the kernel, libblkid and FUSE call them.

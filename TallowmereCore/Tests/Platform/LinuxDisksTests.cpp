@@ -1,0 +1,147 @@
+#include "Platform/LinuxDisks.h"
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <linux/blkpg.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
+
+#include <QFile>
+#include <QtEndian>
+#include <atomic>
+#include <condition_variable>
+#include <thread>
+
+#include "Kit/Command.h"
+#include "Kit/LoopDevice.h"
+#include "Kit/TemporaryFolder.h"
+#include "Kit/TestDrive.h"
+#include "Kit/TestFiles.h"
+#include "Platform/Mounts.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// What a watch tells of one device, in words.
+class Diary {
+public:
+    explicit Diary(const QString& device) : device(device) {}
+
+    DiskEvents events() {
+        return {.appeared = [this](const DiskInfo& disk) { note("appeared", disk); },
+                .changed = [this](const DiskInfo& disk) { note("changed", disk); },
+                .gone = [this](const DiskInfo& disk) { note("gone", disk); }};
+    }
+
+    void note(const QString& event, const DiskInfo& disk) {
+        const std::lock_guard guard(lock);
+        if (disk.name != device) return;
+        entries << event + ' ' + disk.mountPath.value_or("-");
+        changed.notify_all();
+    }
+
+    bool waitFor(const QString& entry) {
+        std::unique_lock guard(lock);
+        return changed.wait_for(guard, 20s, [&] { return entries.contains(entry); });
+    }
+
+private:
+    const QString device;
+    std::mutex lock;
+    std::condition_variable changed;
+    QStringList entries;
+};
+
+// Loop devices only get the partitions that somebody adds. For real disks, the kernel reads the table itself.
+class PartitionReader {
+public:
+    PartitionReader(const QString& disk, const QString& image)
+        : thread([this, disk, image] {
+              const int device = open(QFile::encodeName("/dev/" + disk), O_RDONLY | O_CLOEXEC);
+              QFile table(image);
+              if (!table.open(QIODevice::ReadOnly | QIODevice::Unbuffered)) return;
+              for (; !isOver; std::this_thread::sleep_for(1ms)) {
+                  table.seek(2 * 512);
+                  const QByteArray entry = table.read(128);  // the first of a GPT
+                  const auto first = qFromLittleEndian<qint64>(entry.data() + 32);
+                  const auto last = qFromLittleEndian<qint64>(entry.data() + 40);
+                  if (last == 0) continue;
+                  blkpg_partition partition{first * 512, (last - first + 1) * 512, 1, {}, {}};
+                  blkpg_ioctl_arg add{BLKPG_ADD_PARTITION, 0, sizeof partition, &partition};
+                  ioctl(device, BLKPG, &add);
+              }
+              close(device);
+          }) {}
+    ~PartitionReader() {
+        isOver = true;
+        thread.join();
+    }
+
+private:
+    std::atomic<bool> isOver = false;
+    std::thread thread;
+};
+
+QString nameOf(const QString& path) {
+    return path.section('/', -1);
+}
+
+}  // namespace
+
+TEST(LinuxDisks, MountsUnmountsAndEjects) {
+    NEEDS_DISKS();
+    TestDrive drive({.name = "A001", .fileSystem = "exfat"});
+    runTool("udevadm", {"settle"});
+    const QString volume = nameOf(drive.partition());
+    Diary diary(volume);
+    LinuxDisks disks;
+    const auto watch = disks.watch(diary.events());
+    EXPECT_TRUE(diary.waitFor("appeared " + drive.path()));
+
+    TestFiles::write(drive.path("C001.MOV"), "film");
+    QFile clip(drive.path("C001.MOV"));
+    ASSERT_TRUE(clip.open(QIODevice::ReadOnly));
+    const auto refusal = disks.unmount(volume, 20s);
+    EXPECT_TRUE(refusal && refusal->contains("PlatformTests")) << refusal.value_or("none").toStdString();
+    clip.close();
+    EXPECT_EQ(disks.unmount(nameOf(drive.disk()), 20s), std::nullopt);
+    EXPECT_TRUE(diary.waitFor("changed -"));
+
+    EXPECT_EQ(disks.mount(volume, true, 20s), std::nullopt);
+    const QString path = disks.describe(volume)->mountPath.value_or("");
+    EXPECT_TRUE(diary.waitFor("changed " + path));
+    EXPECT_TRUE(Mounts::driveRoot(path));
+    EXPECT_EQ(TestFiles::read(path + "/C001.MOV"), "film");
+    EXPECT_TRUE(Mounts::holding(path)->readOnly);
+
+    EXPECT_EQ(disks.eject(path, 20s), std::nullopt);
+    EXPECT_TRUE(diary.waitFor("gone -"));
+    EXPECT_TRUE(disks.eject(path, 20s));
+    EXPECT_TRUE(disks.eject("/", 20s));
+}
+
+TEST(LinuxDisks, FormatsADrive) {
+    NEEDS_DISKS();
+    const TemporaryFolder folder;
+    const QString image = folder.path("new.img");
+    TestFiles::write(image, {});
+    QFile::resize(image, 256 << 20);
+    const QString disk = nameOf(runTool("losetup", {"--find", "--show", image}).trimmed());
+    runTool("udevadm", {"settle"});
+    LinuxDisks disks;
+    EXPECT_TRUE(disks.format(disk, DriveFormat::FileSystem::apfs, "NEW", 60s));
+    {
+        const PartitionReader kernel(disk, image);
+        EXPECT_EQ(disks.format(disk, DriveFormat::FileSystem::exfat, "SERIE_A", 60s).value_or(""), "");
+    }
+    const auto parts = disks.on(disk);
+    ASSERT_EQ(parts.size(), 1);
+    EXPECT_EQ(parts[0].fileSystem, "exfat");
+    EXPECT_EQ(parts[0].volumeName, "SERIE_A");
+    EXPECT_GT(parts[0].size, 250u << 20);
+    EXPECT_TRUE(parts[0].mountPath);
+    EXPECT_TRUE(disks.describe(disk)->diskID);
+    EXPECT_EQ(disks.unmount(disk, 20s), std::nullopt);
+    LoopDevice::detach("/dev/" + disk);
+}
