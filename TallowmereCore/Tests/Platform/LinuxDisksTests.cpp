@@ -6,6 +6,7 @@
 #include <sys/ioctl.h>
 #include <unistd.h>
 
+#include <QDir>
 #include <QFile>
 #include <QtEndian>
 #include <atomic>
@@ -83,6 +84,14 @@ private:
     std::thread thread;
 };
 
+bool eventually(const std::function<bool()>& holds) {
+    for (int i = 0; i < 200; ++i) {
+        if (holds()) return true;
+        std::this_thread::sleep_for(100ms);
+    }
+    return false;
+}
+
 QString nameOf(const QString& path) {
     return path.section('/', -1);
 }
@@ -144,4 +153,52 @@ TEST(LinuxDisks, FormatsADrive) {
     EXPECT_TRUE(disks.describe(disk)->diskID);
     EXPECT_EQ(disks.unmount(disk, 20s), std::nullopt);
     LoopDevice::detach("/dev/" + disk);
+}
+
+TEST(LinuxDisks, DecidesHowCardsAreMountedWhileItHoldsThem) {
+    NEEDS_DISKS();
+    if (!QFile::exists("/run/udev/control")) GTEST_SKIP() << "udevd is not running";
+    // The rule of the package, for disk images instead of USB.
+    QByteArray rule = TestFiles::read(
+        QDir::cleanPath(QStringLiteral(FIXTURES "/../../../Sources/Platform/81-vasterline-cards.rules")));
+    const QByteArray usb = "SUBSYSTEMS==\"usb|firewire\"";
+    ASSERT_TRUE(rule.contains(usb));
+    TestFiles::write("/run/udev/rules.d/82-vasterline-test.rules", rule.replace(usb, "KERNEL==\"loop*\""));
+    runTool("udevadm", {"control", "--reload"});
+
+    const QString name = QStringLiteral("H%1").arg(getpid());
+    const TestDrive card({.name = name, .fileSystem = "exfat", .connected = false});
+    LinuxDisks disks;
+    std::atomic<int> questions = 0;
+    std::atomic<bool> answer = true;
+    const auto watch = disks.watch({.mayMount = [&](const DiskInfo& disk) {
+        if (disk.volumeName != name) return false;
+        ++questions;
+        return answer.load();
+    }});
+    const auto plugIn = [&] {
+        const QString disk = LoopDevice::attach(card.image());
+        runTool("udevadm", {"settle"});
+        return disk;
+    };
+    const auto volume = [&](const QString& disk) {
+        return disks.describe(nameOf(disk) + "p1").value_or(DiskInfo());
+    };
+
+    QString disk = plugIn();
+    EXPECT_FALSE(volume(disk).leftToUs);
+    LoopDevice::detach(disk);
+
+    disks.holdCards(true);
+    disk = plugIn();
+    EXPECT_TRUE(volume(disk).leftToUs);
+    EXPECT_TRUE(eventually([&] { return volume(disk).mountPath.has_value(); }));
+    EXPECT_EQ(questions, 1);
+    LoopDevice::detach(disk);
+
+    answer = false;
+    disk = plugIn();
+    EXPECT_TRUE(eventually([&] { return questions == 2; }));
+    EXPECT_FALSE(volume(disk).mountPath);
+    LoopDevice::detach(disk);
 }
