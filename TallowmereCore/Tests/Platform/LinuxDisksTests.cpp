@@ -14,6 +14,7 @@
 #include <thread>
 
 #include "Kit/Command.h"
+#include "Kit/Eventually.h"
 #include "Kit/LoopDevice.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
@@ -83,14 +84,6 @@ private:
     std::atomic<bool> isOver = false;
     std::thread thread;
 };
-
-bool eventually(const std::function<bool()>& holds) {
-    for (int i = 0; i < 200; ++i) {
-        if (holds()) return true;
-        std::this_thread::sleep_for(100ms);
-    }
-    return false;
-}
 
 QString nameOf(const QString& path) {
     return path.section('/', -1);
@@ -163,7 +156,9 @@ TEST(LinuxDisks, DecidesHowCardsAreMountedWhileItHoldsThem) {
         QDir::cleanPath(QStringLiteral(FIXTURES "/../../../Sources/Platform/81-vasterline-cards.rules")));
     const QByteArray usb = "SUBSYSTEMS==\"usb|firewire\"";
     ASSERT_TRUE(rule.contains(usb));
-    TestFiles::write("/run/udev/rules.d/82-vasterline-test.rules", rule.replace(usb, "KERNEL==\"loop*\""));
+    const QString installed = "/run/udev/rules.d/82-vasterline-test.rules";
+    const auto cleanUp = qScopeGuard([&] { QFile::remove(installed); });
+    TestFiles::write(installed, rule.replace(usb, "KERNEL==\"loop*\""));
     runTool("udevadm", {"control", "--reload"});
 
     const QString name = QStringLiteral("H%1").arg(getpid());

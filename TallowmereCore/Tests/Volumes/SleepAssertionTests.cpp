@@ -5,21 +5,11 @@
 
 #include <QDBusUnixFileDescriptor>
 #include <mutex>
-#include <thread>
 
+#include "Kit/Eventually.h"
 #include "Kit/FakeService.h"
 
-using namespace std::chrono_literals;
-
 namespace {
-
-bool eventually(const std::function<bool()>& holds) {
-    for (int i = 0; i < 500; ++i) {
-        if (holds()) return true;
-        std::this_thread::sleep_for(10ms);
-    }
-    return false;
-}
 
 // Hands out locks like systemd-logind: one is held as long as somebody has its descriptor open.
 class Logind {
