@@ -4,7 +4,7 @@
 
 #include <QFile>
 
-#include "Kit/Command.h"
+#include "Kit/Eventually.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 
@@ -14,12 +14,14 @@ TEST(DeviceContent, IsTheSameWhoeverReadsIt) {
     if (!QFile::exists("/run/udev/control")) GTEST_SKIP() << "udevd is not running";
     for (const QString fileSystem : {"ext4", "exfat"}) {
         const TestDrive drive({.name = "Tag 1 Öl", .fileSystem = fileSystem});
-        runTool("udevadm", {"settle"});
         for (const QString& device : {drive.disk(), drive.partition()}) {
             const QString name = device.section('/', -1);
             const QString number = TestFiles::read("/sys/class/block/" + name + "/dev").trimmed();
             const auto content = DeviceContent::of(name, number);
-            EXPECT_EQ(content, DeviceContent::fromUdev(TestFiles::read("/run/udev/data/b" + number)));
+            EXPECT_TRUE(eventually([&] {  // udev takes its time
+                QFile data("/run/udev/data/b" + number);
+                return data.open(QIODevice::ReadOnly) && DeviceContent::fromUdev(data.readAll()) == content;
+            }));
             EXPECT_TRUE(device == drive.disk() ? content.tableID : content.id);
             if (device == drive.partition()) EXPECT_EQ(content.label, "Tag 1 Öl");
         }

@@ -16,7 +16,6 @@
 #include "Kit/Command.h"
 #include "Kit/Eventually.h"
 #include "Kit/LoopDevice.h"
-#include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Platform/Mounts.h"
@@ -93,31 +92,33 @@ QString nameOf(const QString& path) {
 
 TEST(LinuxDisks, MountsUnmountsAndEjects) {
     NEEDS_DISKS();
-    TestDrive drive({.name = "A001", .fileSystem = "exfat"});
-    runTool("udevadm", {"settle"});
-    const QString volume = nameOf(drive.partition());
+    const TestDrive card({.name = "A001", .fileSystem = "exfat", .connected = false});
+    const QString disk = nameOf(LoopDevice::attach(card.image()));
+    const QString volume = disk + "p1";
     Diary diary(volume);
     LinuxDisks disks;
     const auto watch = disks.watch(diary.events());
-    EXPECT_TRUE(diary.waitFor("appeared " + drive.path()));
+    EXPECT_TRUE(diary.waitFor("appeared -"));
+    runTool("udevadm", {"settle"});
 
-    TestFiles::write(drive.path("C001.MOV"), "film");
-    QFile clip(drive.path("C001.MOV"));
-    ASSERT_TRUE(clip.open(QIODevice::ReadOnly));
-    const auto refusal = disks.unmount(volume, 20s);
-    EXPECT_TRUE(refusal && refusal->contains("PlatformTests")) << refusal.value_or("none").toStdString();
-    clip.close();
-    EXPECT_EQ(disks.unmount(nameOf(drive.disk()), 20s), std::nullopt);
-    EXPECT_TRUE(diary.waitFor("changed -"));
-
-    EXPECT_EQ(disks.mount(volume, true, 20s), std::nullopt);
+    ASSERT_EQ(disks.mount(volume, false, 20s).value_or(""), "");
     const QString path = disks.describe(volume)->mountPath.value_or("");
     EXPECT_TRUE(diary.waitFor("changed " + path));
     EXPECT_TRUE(Mounts::driveRoot(path));
+    TestFiles::write(path + "/C001.MOV", "film");
+    QFile clip(path + "/C001.MOV");
+    ASSERT_TRUE(clip.open(QIODevice::ReadOnly));
+    const QString refusal = disks.unmount(volume, 20s).value_or("");
+    EXPECT_TRUE(refusal.contains("PlatformTests")) << refusal.toStdString();
+    clip.close();
+    EXPECT_EQ(disks.unmount(disk, 20s).value_or(""), "");
+    EXPECT_TRUE(diary.waitFor("changed -"));
+
+    EXPECT_EQ(disks.mount(disk, true, 20s).value_or(""), "");
     EXPECT_EQ(TestFiles::read(path + "/C001.MOV"), "film");
     EXPECT_TRUE(Mounts::holding(path)->readOnly);
 
-    EXPECT_EQ(disks.eject(path, 20s), std::nullopt);
+    EXPECT_EQ(disks.eject(path, 20s).value_or(""), "");
     EXPECT_TRUE(diary.waitFor("gone -"));
     EXPECT_TRUE(disks.eject(path, 20s));
     EXPECT_TRUE(disks.eject("/", 20s));
@@ -125,16 +126,15 @@ TEST(LinuxDisks, MountsUnmountsAndEjects) {
 
 TEST(LinuxDisks, FormatsADrive) {
     NEEDS_DISKS();
-    const TemporaryFolder folder;
-    const QString image = folder.path("new.img");
-    TestFiles::write(image, {});
-    QFile::resize(image, 256 << 20);
-    const QString disk = nameOf(runTool("losetup", {"--find", "--show", image}).trimmed());
+    const TestDrive card({.name = "OLD", .size = 256 << 20, .connected = false});
+    const QString disk = nameOf(LoopDevice::attach(card.image()));
     runTool("udevadm", {"settle"});
     LinuxDisks disks;
     EXPECT_TRUE(disks.format(disk, DriveFormat::FileSystem::apfs, "NEW", 60s));
+    EXPECT_EQ(disks.on(disk).value(0).volumeName, "OLD");
+    runTool("partx", {"-d", "/dev/" + disk});  // as the kernel does when the old table is erased
     {
-        const PartitionReader kernel(disk, image);
+        const PartitionReader kernel(disk, card.image());
         EXPECT_EQ(disks.format(disk, DriveFormat::FileSystem::exfat, "SERIE_A", 60s).value_or(""), "");
     }
     const auto parts = disks.on(disk);
@@ -159,7 +159,7 @@ TEST(LinuxDisks, DecidesHowCardsAreMountedWhileItHoldsThem) {
     const QString installed = "/run/udev/rules.d/82-vasterline-test.rules";
     const auto cleanUp = qScopeGuard([&] { QFile::remove(installed); });
     TestFiles::write(installed, rule.replace(usb, "KERNEL==\"loop*\""));
-    runTool("udevadm", {"control", "--reload"});
+    std::this_thread::sleep_for(4s);  // udevd looks for new rules at most every 3 s
 
     const QString name = QStringLiteral("H%1").arg(getpid());
     const TestDrive card({.name = name, .fileSystem = "exfat", .connected = false});
@@ -186,7 +186,7 @@ TEST(LinuxDisks, DecidesHowCardsAreMountedWhileItHoldsThem) {
 
     disks.holdCards(true);
     disk = plugIn();
-    EXPECT_TRUE(volume(disk).leftToUs);
+    EXPECT_TRUE(eventually([&] { return volume(disk).leftToUs; }));
     EXPECT_TRUE(eventually([&] { return volume(disk).mountPath.has_value(); }));
     EXPECT_EQ(questions, 1);
     LoopDevice::detach(disk);
