@@ -185,7 +185,7 @@ Json mediaFacts(MediaFile& file, bool inDepth) {
     if (inDepth || !headersSuffice(format)) file.analyse();
 
     Json facts{{"tracks", Json::array()}};
-    if (format.duration != AV_NOPTS_VALUE) facts["duration"] = double(format.duration) / AV_TIME_BASE;
+    if (format.duration >= 0) facts["duration"] = double(format.duration) / AV_TIME_BASE;
     putTag(facts, "make", format.metadata, {"com.apple.quicktime.make", "make"});
     putTag(facts, "model", format.metadata, {"com.apple.quicktime.model", "model"});
     putTag(facts, "software", format.metadata, {"com.apple.quicktime.software", "software"});
