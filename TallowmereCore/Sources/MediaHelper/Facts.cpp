@@ -16,10 +16,13 @@ namespace {
 
 bool isVideo(const AVStream& stream) {
     // Cover pictures are no tracks.
-    return stream.codecpar->codec_type == AVMEDIA_TYPE_VIDEO && !(stream.disposition & AV_DISPOSITION_ATTACHED_PIC);
+    return stream.codecpar->codec_type == AVMEDIA_TYPE_VIDEO &&
+           !(stream.disposition & AV_DISPOSITION_ATTACHED_PIC);
 }
 
-double value(AVRational rational) { return rational.num > 0 && rational.den > 0 ? av_q2d(rational) : 0; }
+double value(AVRational rational) {
+    return rational.num > 0 && rational.den > 0 ? av_q2d(rational) : 0;
+}
 
 double frameRate(const AVStream& stream) {
     const double average = value(stream.avg_frame_rate);
@@ -37,15 +40,22 @@ bool headersSuffice(const AVFormatContext& format) {
     });
 }
 
-// The codec's four characters as QuickTime files write them, the first in the highest byte; 0 when there are none.
+// The codec's four characters as QuickTime files write them, the first in the highest byte; 0 when there are
+// none.
 uint32_t fourCharacters(MediaFile& file, const AVCodecParameters& parameters) {
-    if (file.isQuickTime() || parameters.codec_id == AV_CODEC_ID_PRORES) return av_bswap32(parameters.codec_tag);
+    if (file.isQuickTime() || parameters.codec_id == AV_CODEC_ID_PRORES)
+        return av_bswap32(parameters.codec_tag);
     switch (parameters.codec_id) {
-        case AV_CODEC_ID_H264: return MKBETAG('a', 'v', 'c', '1');
-        case AV_CODEC_ID_HEVC: return MKBETAG('h', 'v', 'c', '1');
-        case AV_CODEC_ID_AV1: return MKBETAG('a', 'v', '0', '1');
-        case AV_CODEC_ID_MJPEG: return MKBETAG('j', 'p', 'e', 'g');
-        default: return 0;
+        case AV_CODEC_ID_H264:
+            return MKBETAG('a', 'v', 'c', '1');
+        case AV_CODEC_ID_HEVC:
+            return MKBETAG('h', 'v', 'c', '1');
+        case AV_CODEC_ID_AV1:
+            return MKBETAG('a', 'v', '0', '1');
+        case AV_CODEC_ID_MJPEG:
+            return MKBETAG('j', 'p', 'e', 'g');
+        default:
+            return 0;
     }
 }
 
@@ -68,20 +78,22 @@ constexpr ColourName<AVColorPrimaries> primaries[] = {
     {AVCOL_PRI_SMPTE240M, "SMPTE_C"},
 };
 constexpr ColourName<AVColorSpace> matrices[] = {
-    {AVCOL_SPC_BT709, "ITU_R_709_2"},     {AVCOL_SPC_BT2020_NCL, "ITU_R_2020"}, {AVCOL_SPC_BT470BG, "ITU_R_601_4"},
-    {AVCOL_SPC_SMPTE170M, "ITU_R_601_4"}, {AVCOL_SPC_SMPTE240M, "SMPTE_240M_1995"},
+    {AVCOL_SPC_BT709, "ITU_R_709_2"},         {AVCOL_SPC_BT2020_NCL, "ITU_R_2020"},
+    {AVCOL_SPC_BT470BG, "ITU_R_601_4"},       {AVCOL_SPC_SMPTE170M, "ITU_R_601_4"},
+    {AVCOL_SPC_SMPTE240M, "SMPTE_240M_1995"},
 };
 
 template <class Value, size_t count>
 void putColour(Json& track, const char* key, const ColourName<Value> (&names)[count], Value value,
                const char* otherName) {
-    const auto known = std::find_if(names, names + count, [&](const auto& name) { return name.value == value; });
+    const auto known =
+        std::find_if(names, names + count, [&](const auto& name) { return name.value == value; });
     const std::string name = known != names + count ? known->name : otherName ? otherName : "";
     if (!name.empty() && name != "unknown" && name != "reserved") track[key] = name;
 }
 
-// H.264 and HEVC: the record that describes how to decode. Containers without one get a short one that says the
-// same of profile, level, chroma and bits.
+// H.264 and HEVC: the record that describes how to decode. Containers without one get a short one that says
+// the same of profile, level, chroma and bits.
 std::vector<uint8_t> decoderConfiguration(const AVCodecParameters& parameters) {
     const bool hevc = parameters.codec_id == AV_CODEC_ID_HEVC;
     if (!hevc && parameters.codec_id != AV_CODEC_ID_H264) return {};
@@ -94,8 +106,16 @@ std::vector<uint8_t> decoderConfiguration(const AVCodecParameters& parameters) {
     const int chroma = pixels->nb_components < 3 ? 0 : 3 - pixels->log2_chroma_w - pixels->log2_chroma_h;
     const int depth = pixels->comp[0].depth;
     if (!hevc) {
-        return {1, uint8_t(parameters.profile), 0, uint8_t(parameters.level), 0xff, 0xe0, 0, uint8_t(0xfc | chroma),
-                uint8_t(0xf8 | (depth - 8)), 0};
+        return {1,
+                uint8_t(parameters.profile),
+                0,
+                uint8_t(parameters.level),
+                0xff,
+                0xe0,
+                0,
+                uint8_t(0xfc | chroma),
+                uint8_t(0xf8 | (depth - 8)),
+                0};
     }
     std::vector<uint8_t> record(23);
     record[0] = 1;
@@ -130,7 +150,8 @@ Json videoTrack(MediaFile& file, AVStream& stream) {
     if (const AVPixFmtDescriptor* pixels = av_pix_fmt_desc_get(AVPixelFormat(parameters.format)))
         track["bitsPerComponent"] = pixels->comp[0].depth;
     if (parameters.bits_per_coded_sample > 0) track["depth"] = parameters.bits_per_coded_sample;
-    putColour(track, "transfer", transfers, parameters.color_trc, av_color_transfer_name(parameters.color_trc));
+    putColour(track, "transfer", transfers, parameters.color_trc,
+              av_color_transfer_name(parameters.color_trc));
     putColour(track, "primaries", primaries, parameters.color_primaries,
               av_color_primaries_name(parameters.color_primaries));
     putColour(track, "matrix", matrices, parameters.color_space, av_color_space_name(parameters.color_space));
@@ -169,7 +190,8 @@ bool isTrack(const AVStream& stream) {
     return parameters.codec_tag != 0 || parameters.codec_id != AV_CODEC_ID_NONE;
 }
 
-void putTag(Json& facts, const char* key, const AVDictionary* tags, std::initializer_list<const char*> names) {
+void putTag(Json& facts, const char* key, const AVDictionary* tags,
+            std::initializer_list<const char*> names) {
     for (const char* name : names) {
         const AVDictionaryEntry* tag = av_dict_get(tags, name, nullptr, 0);
         if (!tag || !*tag->value) continue;
@@ -198,7 +220,9 @@ Json mediaFacts(MediaFile& file, bool inDepth) {
         if (!timecode && isTimecodeTrack(stream)) timecode = &stream;
     }
     // Containers without timecode tracks may name the first timecode as a text.
-    if (!timecode) putTag(facts, "timecodeText", format.metadata, {"timecode"});
-    else if (const auto counter = readTimecodeTrack(file, *timecode)) facts["timecode"] = *counter;
+    if (!timecode)
+        putTag(facts, "timecodeText", format.metadata, {"timecode"});
+    else if (const auto counter = readTimecodeTrack(file, *timecode))
+        facts["timecode"] = *counter;
     return facts;
 }

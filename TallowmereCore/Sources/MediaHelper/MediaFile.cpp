@@ -29,7 +29,9 @@ void freeIO(AVIOContext* io) {
     avio_context_free(&io);
 }
 
-int refuseToOpen(AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) { return AVERROR(EACCES); }
+int refuseToOpen(AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) {
+    return AVERROR(EACCES);
+}
 
 }  // namespace
 
@@ -59,7 +61,9 @@ MediaFile::Descriptor::~Descriptor() {
     if (fd >= 0) close(fd);
 }
 
-bool MediaFile::isQuickTime() const { return std::strncmp(context->iformat->name, "mov", 3) == 0; }
+bool MediaFile::isQuickTime() const {
+    return std::strncmp(context->iformat->name, "mov", 3) == 0;
+}
 
 void MediaFile::analyse() {
     // FFmpeg forgets the size of pictures that are too large for it to decode (from about 16,000 by 16,000).
@@ -90,7 +94,8 @@ Packet MediaFile::next() {
 size_t MediaFile::readAt(int64_t offset, void* buffer, size_t count) const {
     size_t done = 0;
     while (done < count) {
-        const ssize_t got = pread(file.fd, static_cast<char*>(buffer) + done, count - done, offset + int64_t(done));
+        const ssize_t got =
+            pread(file.fd, static_cast<char*>(buffer) + done, count - done, offset + int64_t(done));
         if (got < 0 && errno == EINTR) continue;
         if (got <= 0) break;
         done += size_t(got);
@@ -113,11 +118,18 @@ int MediaFile::read(void* self, uint8_t* buffer, int count) {
 int64_t MediaFile::seek(void* self, int64_t offset, int whence) {
     auto& media = *static_cast<MediaFile*>(self);
     switch (whence & ~AVSEEK_FORCE) {
-        case AVSEEK_SIZE: return media.size;
-        case SEEK_SET: break;
-        case SEEK_CUR: offset += media.position; break;
-        case SEEK_END: offset += media.size; break;
-        default: return AVERROR(EINVAL);
+        case AVSEEK_SIZE:
+            return media.size;
+        case SEEK_SET:
+            break;
+        case SEEK_CUR:
+            offset += media.position;
+            break;
+        case SEEK_END:
+            offset += media.size;
+            break;
+        default:
+            return AVERROR(EINVAL);
     }
     if (offset < 0) return AVERROR(EINVAL);
     return media.position = offset;

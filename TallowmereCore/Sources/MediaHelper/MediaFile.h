@@ -22,8 +22,8 @@ using Packet = std::unique_ptr<AVPacket, Release<AVPacket, av_packet_free>>;
 using Frame = std::unique_ptr<AVFrame, Release<AVFrame, av_frame_free>>;
 using Decoder = std::unique_ptr<AVCodecContext, Release<AVCodecContext, avcodec_free_context>>;
 
-// An outside media file, open for reading. FFmpeg gets the bytes of this one regular file and can open nothing
-// else, whatever the file refers to.
+// An outside media file, open for reading. FFmpeg gets the bytes of this one regular file and can open
+// nothing else, whatever the file refers to.
 class MediaFile {
 public:
     explicit MediaFile(const std::string& path);

@@ -15,7 +15,8 @@ struct TrackSound {
 };
 
 template <class Sample>
-void append(std::vector<float>& samples, const AVFrame& frame, int channel, int count, double zero, double scale) {
+void append(std::vector<float>& samples, const AVFrame& frame, int channel, int count, double zero,
+            double scale) {
     const bool planar = av_sample_fmt_is_planar(AVSampleFormat(frame.format));
     const auto* data = reinterpret_cast<const Sample*>(frame.extended_data[planar ? channel : 0]);
     const int step = planar ? 1 : frame.ch_layout.nb_channels;
@@ -33,13 +34,26 @@ bool add(TrackSound& sound, const AVFrame& frame, double seconds) {
     for (int channel = 0; channel < int(channels); ++channel) {
         std::vector<float>& samples = sound.channels[size_t(channel)];
         switch (av_get_packed_sample_fmt(AVSampleFormat(frame.format))) {
-            case AV_SAMPLE_FMT_U8: append<uint8_t>(samples, frame, channel, count, 128, 0x1p-7); break;
-            case AV_SAMPLE_FMT_S16: append<int16_t>(samples, frame, channel, count, 0, 0x1p-15); break;
-            case AV_SAMPLE_FMT_S32: append<int32_t>(samples, frame, channel, count, 0, 0x1p-31); break;
-            case AV_SAMPLE_FMT_S64: append<int64_t>(samples, frame, channel, count, 0, 0x1p-63); break;
-            case AV_SAMPLE_FMT_FLT: append<float>(samples, frame, channel, count, 0, 1); break;
-            case AV_SAMPLE_FMT_DBL: append<double>(samples, frame, channel, count, 0, 1); break;
-            default: return false;
+            case AV_SAMPLE_FMT_U8:
+                append<uint8_t>(samples, frame, channel, count, 128, 0x1p-7);
+                break;
+            case AV_SAMPLE_FMT_S16:
+                append<int16_t>(samples, frame, channel, count, 0, 0x1p-15);
+                break;
+            case AV_SAMPLE_FMT_S32:
+                append<int32_t>(samples, frame, channel, count, 0, 0x1p-31);
+                break;
+            case AV_SAMPLE_FMT_S64:
+                append<int64_t>(samples, frame, channel, count, 0, 0x1p-63);
+                break;
+            case AV_SAMPLE_FMT_FLT:
+                append<float>(samples, frame, channel, count, 0, 1);
+                break;
+            case AV_SAMPLE_FMT_DBL:
+                append<double>(samples, frame, channel, count, 0, 1);
+                break;
+            default:
+                return false;
         }
     }
     return double(sound.channels[0].size()) + 1 <= wanted;
@@ -58,7 +72,8 @@ std::optional<TrackSound> readTrack(MediaFile& file, const AVStream& stream, dou
     TrackSound sound;
     const Frame frame(av_frame_alloc());
     while (true) {
-        const Packet packet = file.next();  // at the end none, for which the decoder gives what it still holds
+        const Packet packet =
+            file.next();  // at the end none, for which the decoder gives what it still holds
         if (avcodec_send_packet(decoder.get(), packet.get()) < 0) return sound;
         int error;
         while ((error = avcodec_receive_frame(decoder.get(), frame.get())) >= 0)
@@ -67,7 +82,9 @@ std::optional<TrackSound> readTrack(MediaFile& file, const AVStream& stream, dou
     }
 }
 
-bool write(const void* data, size_t size) { return std::fwrite(data, 1, size, stdout) == size; }
+bool write(const void* data, size_t size) {
+    return std::fwrite(data, 1, size, stdout) == size;
+}
 
 }  // namespace
 

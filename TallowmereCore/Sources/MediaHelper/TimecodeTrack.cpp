@@ -45,7 +45,8 @@ bool findDescription(const MediaFile& file, int64_t from, int64_t end, size_t le
                 constexpr int before = 8 + 16;
                 uint8_t entry[before + Description().size()];
                 if (size - (content - from) >= int64_t(sizeof entry) &&
-                    file.readAt(content, entry, sizeof entry) == sizeof entry && AV_RL32(entry + 12) == timecode64) {
+                    file.readAt(content, entry, sizeof entry) == sizeof entry &&
+                    AV_RL32(entry + 12) == timecode64) {
                     std::memcpy(found.data(), entry + before, found.size());
                     return true;
                 }

@@ -3,9 +3,7 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
-#include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <iostream>
 
 #include "Facts.h"
@@ -17,8 +15,8 @@ extern "C" {
 
 namespace {
 
-// A file can ask for any amount of memory and time. The application ends a request that takes too long; this is
-// for the day when it is no longer there to do so.
+// A file can ask for any amount of memory and time. The application ends a request that takes too long; this
+// is for the day when it is no longer there to do so.
 void limitResources() {
     alarm(120);
     const rlimit none{0, 0};
@@ -35,19 +33,21 @@ void print(const nlohmann::json& answer) {
 
 }  // namespace
 
+// facts FILE [SECONDS]  the file's facts as JSON on one line, then the first seconds of its sound (Sound.h)
+// details FILE          the same facts, after a look at the first pictures
 int main(int argc, char** argv) {
-    const std::string request = argc > 1 ? argv[1] : "";
-    const bool known = (argc == 3 && (request == "facts" || request == "details")) || (argc == 4 && request == "sound");
-    if (!known) {
-        std::cerr << "usage: MediaHelper facts FILE | details FILE | sound FILE SECONDS\n";
+    const std::string request = argc > 2 ? argv[1] : "";
+    if (request != "facts" && request != "details") {
+        std::cerr << "usage: MediaHelper facts FILE [SECONDS] | details FILE\n";
         return 2;
     }
     limitResources();
     av_log_set_level(AV_LOG_QUIET);
     try {
         MediaFile file(argv[2]);
-        if (request == "sound") writeSound(file, std::atof(argv[3]));
-        else print(mediaFacts(file, request == "details"));
+        print(mediaFacts(file, request == "details"));
+        const double seconds = argc > 3 ? std::atof(argv[3]) : 0;
+        if (seconds > 0) writeSound(file, seconds);
         return 0;
     } catch (const std::exception& error) {
         std::cerr << error.what() << '\n';

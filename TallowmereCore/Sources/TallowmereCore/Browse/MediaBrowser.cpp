@@ -21,7 +21,8 @@ const QHash<QString, Kind>& kinds() {
         };
         QHash<QString, Kind> kinds;
         for (const auto& [kind, extensions] : lists)
-            for (const QString& extension : QString::fromLatin1(extensions).split(u' ')) kinds[extension] = kind;
+            for (const QString& extension : QString::fromLatin1(extensions).split(u' '))
+                kinds[extension] = kind;
         return kinds;
     }();
     return kinds;
@@ -57,7 +58,9 @@ BrowseEntry browseEntry(const QString& folder, const FolderEntry& found) {
     return entry;
 }
 
-int rank(Kind kind) { return kind == Kind::raw ? int(Kind::video) : int(kind); }
+int rank(Kind kind) {
+    return kind == Kind::raw ? int(Kind::video) : int(kind);
+}
 
 }  // namespace
 
@@ -111,7 +114,8 @@ bool MediaBrowser::looksLikeCard(const QString& folder) {
 QList<BrowseEntry> MediaBrowser::sorted(QList<BrowseEntry> entries) {
     const NameOrder names;
     std::stable_sort(entries.begin(), entries.end(), [&](const BrowseEntry& a, const BrowseEntry& b) {
-        if (const int order = names.compare(a.group.value_or(QString()), b.group.value_or(QString()))) return order < 0;
+        if (const int order = names.compare(a.group.value_or(QString()), b.group.value_or(QString())))
+            return order < 0;
         if (rank(a.kind) != rank(b.kind)) return rank(a.kind) < rank(b.kind);
         return names.compare(a.name, b.name) < 0;
     });

@@ -2,7 +2,8 @@
 
 #include "Browse/BrowseEntry.h"
 
-// What the media browser shows of cards and drives. Only reads, and never fails: what cannot be read is empty.
+// What the media browser shows of cards and drives. Only reads, and never fails: what cannot be read is
+// empty.
 namespace MediaBrowser {
 
 // By the file name's extension.

@@ -16,7 +16,8 @@ constexpr double timeLimit = 60;
 
 std::optional<QString> find() {
     for (const char* folder : {"/opt/homebrew/bin", "/usr/local/bin"}) {
-        const QString found = QStandardPaths::findExecutable(QStringLiteral("ffprobe"), {QString::fromLatin1(folder)});
+        const QString found =
+            QStandardPaths::findExecutable(QStringLiteral("ffprobe"), {QString::fromLatin1(folder)});
         if (!found.isEmpty()) return found;
     }
     const QString found = QStandardPaths::findExecutable(QStringLiteral("ffprobe"));
@@ -71,11 +72,11 @@ std::optional<ClipMetadata> FFprobe::probe(const QString& file) {
     if (!path() || !status || !S_ISREG(status->st_mode)) return std::nullopt;
     // Left to itself, ffprobe takes a playlist or a file name with "%03d" for a reason to open other files.
     const QString formats = QString::fromLatin1(mediaFormats) + ",image2,jpeg_pipe,png_pipe,tiff_pipe";
-    const auto result = Shell::run(*path(),
-                                   {"-v", "quiet", "-print_format", "json", "-show_streams", "-show_format",
-                                    "-format_whitelist", formats, "-pattern_type", "none",
-                                    QFileInfo(file).absoluteFilePath()},
-                                   std::nullopt, timeLimit);
+    const auto result = Shell::run(
+        *path(),
+        {"-v", "quiet", "-print_format", "json", "-show_streams", "-show_format", "-format_whitelist",
+         formats, "-pattern_type", "none", QFileInfo(file).absoluteFilePath()},
+        std::nullopt, timeLimit);
     return result.output ? read(*result.output, file) : std::nullopt;
 }
 
@@ -92,7 +93,8 @@ std::optional<ClipMetadata> FFprobe::read(const QByteArray& answer, const QStrin
     ClipMetadata metadata(info.completeBaseName(), info.fileName());
     metadata.sources << QStringLiteral("ffprobe");
     Json streams = json.value("streams", Json::array());
-    if (!streams.is_array() || !std::all_of(streams.begin(), streams.end(), [](auto& s) { return s.is_object(); }))
+    if (!streams.is_array() ||
+        !std::all_of(streams.begin(), streams.end(), [](auto& s) { return s.is_object(); }))
         streams = Json::array();
     qint64 channels = 0;
     for (const Json& stream : streams) {

@@ -2,8 +2,8 @@
 
 #include "Metadata/ClipMetadata.h"
 
-// The outside tool ffprobe, asked where the media framework leaves the codec or the frame rate open. Everything
-// works without it.
+// The outside tool ffprobe, asked where the media framework leaves the codec or the frame rate open.
+// Everything works without it.
 namespace FFprobe {
 
 // Where it is installed, if it is. Looked up once.

@@ -28,8 +28,8 @@ struct MediaTrack {
     std::optional<qint64> channels;
     std::optional<double> sampleRate;
 
-    JSON_FIELDS(MediaTrack, kind, code, codec, width, height, frameRate, bitRate, bitsPerComponent, depth, transfer,
-                primaries, matrix, decoderConfiguration, channels, sampleRate)
+    JSON_FIELDS(MediaTrack, kind, code, codec, width, height, frameRate, bitRate, bitsPerComponent, depth,
+                transfer, primaries, matrix, decoderConfiguration, channels, sampleRate)
 };
 
 // How a timecode track counts, and the first number in it.

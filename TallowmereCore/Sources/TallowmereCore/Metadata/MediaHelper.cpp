@@ -57,13 +57,15 @@ private:
 std::optional<MediaFacts> ask(const QStringList& request, const MediaHelper::SoundReader& reader = nullptr) {
     Answer answer(reader);
     // What came before a crash or the end of the time counts.
-    Shell::run(program(), request, std::nullopt, timeLimit, [&](QByteArray& output) { return answer.read(output); });
+    Shell::run(program(), request, std::nullopt, timeLimit,
+               [&](QByteArray& output) { return answer.read(output); });
     return answer.facts;
 }
 
 }  // namespace
 
-std::optional<MediaFacts> MediaHelper::facts(const QString& file, double soundSeconds, const SoundReader& reader) {
+std::optional<MediaFacts> MediaHelper::facts(const QString& file, double soundSeconds,
+                                             const SoundReader& reader) {
     return ask({QStringLiteral("facts"), file, QString::number(soundSeconds)}, reader);
 }
 
@@ -71,4 +73,6 @@ std::optional<MediaFacts> MediaHelper::details(const QString& file) {
     return ask({QStringLiteral("details"), file});
 }
 
-void MediaHelper::setProgram(const QString& path) { chosenProgram() = path; }
+void MediaHelper::setProgram(const QString& path) {
+    chosenProgram() = path;
+}

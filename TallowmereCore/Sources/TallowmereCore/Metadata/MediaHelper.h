@@ -12,9 +12,10 @@ namespace MediaHelper {
 // Gets the samples of one sound channel; false when no more are wanted.
 using SoundReader = std::function<bool(std::span<const float> samples, double sampleRate)>;
 
-// What the file's headers tell; no value when it is no media file. Then the first seconds of its sound channels,
-// track after track.
-std::optional<MediaFacts> facts(const QString& file, double soundSeconds = 0, const SoundReader& reader = nullptr);
+// What the file's headers tell; no value when it is no media file. Then the first seconds of its sound
+// channels, track after track.
+std::optional<MediaFacts> facts(const QString& file, double soundSeconds = 0,
+                                const SoundReader& reader = nullptr);
 
 // The same facts, and what only the first pictures tell.
 std::optional<MediaFacts> details(const QString& file);

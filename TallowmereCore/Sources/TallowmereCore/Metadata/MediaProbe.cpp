@@ -49,9 +49,9 @@ ClipMetadata MediaProbe::describe(const QString& path, const std::optional<Media
 
 double MediaProbe::normalizeFps(double fps) {
     constexpr double usual[] = {23.976, 24, 25, 29.97, 30, 47.952, 48, 50, 59.94, 60, 100, 119.88, 120};
-    const double nearest =
-        *std::min_element(std::begin(usual), std::end(usual),
-                          [&](double a, double b) { return std::abs(a - fps) < std::abs(b - fps); });
+    const double nearest = *std::min_element(std::begin(usual), std::end(usual), [&](double a, double b) {
+        return std::abs(a - fps) < std::abs(b - fps);
+    });
     return std::abs(nearest - fps) < 0.02 ? nearest : std::round(fps * 1000) / 1000;
 }
 
@@ -75,8 +75,10 @@ std::optional<Timecode> MediaProbe::readTimecodeTrack(const MediaFacts& facts) {
     const TimecodeStart& start = *facts.timecode;
     const bool dropFrame = start.flags & 1;
     double fps = start.quanta;
-    if (dropFrame) fps = start.quanta < 50 ? 29.97 : 59.94;
-    else if (start.frameDuration > 0) fps = normalizeFps(double(start.timeScale) / start.frameDuration);
+    if (dropFrame)
+        fps = start.quanta < 50 ? 29.97 : 59.94;
+    else if (start.frameDuration > 0)
+        fps = normalizeFps(double(start.timeScale) / start.frameDuration);
     if (fps < 0.5) return std::nullopt;  // nothing can be counted at such a rate
     return Timecode::from(start.frame, fps, dropFrame);
 }

@@ -16,7 +16,8 @@ ClipMetadata describe(const QString& path, const std::optional<MediaFacts>& fact
 // The usual rate that a measured one stands for, else the measured one to three decimals.
 double normalizeFps(double fps);
 
-// Four characters in one number, the first in the highest byte: "apch". The number itself when they are no text.
+// Four characters in one number, the first in the highest byte: "apch". The number itself when they are no
+// text.
 QString fourCC(quint32 code);
 
 // The codec of a track by its four characters, else by its common name.

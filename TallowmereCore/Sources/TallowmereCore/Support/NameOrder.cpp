@@ -2,8 +2,10 @@
 
 #include "Support/ReportLanguage.h"
 
-// The language is named because the "C" locale, which a service or a test may run in, ignores the value of numbers.
-NameOrder::NameOrder() : collator(QLocale(uiLanguage() == ReportLanguage::de ? QLocale::German : QLocale::English)) {
+// The language is named because the "C" locale, which a service or a test may run in, ignores the value of
+// numbers.
+NameOrder::NameOrder()
+    : collator(QLocale(uiLanguage() == ReportLanguage::de ? QLocale::German : QLocale::English)) {
     collator.setNumericMode(true);
     collator.setCaseSensitivity(Qt::CaseInsensitive);
 }

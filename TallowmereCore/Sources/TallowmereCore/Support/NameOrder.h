@@ -2,8 +2,8 @@
 
 #include <QCollator>
 
-// The order in which file managers show names: by the user's alphabet, upper and lower case alike, and numbers by
-// their value. One object serves one thread.
+// The order in which file managers show names: by the user's alphabet, upper and lower case alike, and
+// numbers by their value. One object serves one thread.
 class NameOrder {
 public:
     NameOrder();
