@@ -70,9 +70,11 @@ QString ourFileSystemName(const QString& name) {
     return name;
 }
 
-DeviceContent DeviceContent::fromUdev(const QByteArray& data) {
+std::optional<DeviceContent> DeviceContent::fromUdev(const QString& number, const QString& root) {
+    QFile data(root + QStringLiteral("/run/udev/data/b") + number);
+    if (!data.open(QIODevice::ReadOnly)) return std::nullopt;
     QMap<QByteArray, QByteArray> properties;
-    for (const QByteArray& line : data.split('\n')) {
+    for (const QByteArray& line : data.read(1'000'000).split('\n')) {
         const qsizetype separator = line.indexOf('=');
         if (line.startsWith("E:") && separator > 0)
             properties[line.mid(2, separator - 2)] = line.mid(separator + 1);
@@ -89,16 +91,8 @@ DeviceContent DeviceContent::fromUdev(const QByteArray& data) {
     return content;
 }
 
-DeviceContent DeviceContent::of(const QString& device, const QString& number, const QString& root) {
-    DeviceContent content;
-    QFile data(root + QStringLiteral("/run/udev/data/b") + number);
-    if (data.open(QIODevice::ReadOnly)) content = fromUdev(data.read(1'000'000));
-    if (!root.isEmpty() || access(QFile::encodeName(nodeOf(device)).constData(), R_OK) != 0) return content;
-
+std::optional<DeviceContent> DeviceContent::fromDevice(const QString& device) {
+    if (access(QFile::encodeName(nodeOf(device)).constData(), R_OK) != 0) return std::nullopt;
     static TimedProbe<DeviceContent> devices(300s);
-    if (auto written = devices.ask(device, 3s, [device] { return readDevice(device); })) {
-        written->leftToUs = content.leftToUs;
-        return *written;
-    }
-    return content;
+    return devices.ask(device, 3s, [device] { return readDevice(device); });
 }

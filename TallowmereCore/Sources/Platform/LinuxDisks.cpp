@@ -72,8 +72,8 @@ LinuxDisks::~LinuxDisks() {
 QList<DiskInfo> LinuxDisks::all() {
     const auto paths = mountPaths();
     QList<DiskInfo> disks;
-    for (const QString& name : tree.names())
-        if (const auto info = withMount(tree.describe(name), paths)) disks << *info;
+    for (const QString& name : overview.names())
+        if (const auto info = withMount(overview.describe(name), paths)) disks << *info;
     return disks;
 }
 

@@ -33,6 +33,7 @@ private:
     Failure unmount(const QString& name, UDisks& udisks);
 
     const DeviceTree tree;
+    const DeviceTree overview{DeviceTree::Contents::fromUdev};
     std::mutex lock;
     int cardSign = -1;  // guarded by the lock; open while cards are held
 };

@@ -6,9 +6,12 @@
 
 #include "Support/TimedCall.h"
 
+using namespace std::chrono_literals;
+
 QDBusMessage SystemBus::call(const QDBusMessage& request, std::chrono::duration<double> limit) {
     const int milliseconds = int(std::clamp(limit.count(), 0.0, 86'400.0) * 1000);
-    const auto answer = callWithin(limit, [request, milliseconds] {
+    // A stuck service ends the call at the limit, and only a stuck bus leaves the thread behind.
+    const auto answer = callWithin(limit + 1s, [request, milliseconds] {
         // A connection of its own: the shared one stays dead once the bus was away.
         static std::atomic<int> count;
         const QString name = QStringLiteral("vasterline-%1").arg(++count);

@@ -3,10 +3,14 @@
 #include <fcntl.h>
 
 #include <QDBusArgument>
+#include <QDBusError>
 #include <QDBusObjectPath>
 #include <QDBusUnixFileDescriptor>
+#include <thread>
 
 #include "Platform/SystemBus.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -42,6 +46,16 @@ QDBusMessage UDisks::call(const QString& object, const char* interface, const ch
     return SystemBus::call(request, deadline - std::chrono::steady_clock::now());
 }
 
+QDBusMessage UDisks::callOnceKnown(const QString& device, const char* interface, const char* method,
+                                   const QVariantList& arguments) {
+    for (;;) {
+        const auto answer = call(object(device), interface, method, arguments);
+        const bool isKnown = answer.errorName() != QDBusError::errorString(QDBusError::UnknownMethod);
+        if (isKnown || std::chrono::steady_clock::now() + 100ms > deadline) return answer;
+        std::this_thread::sleep_for(100ms);
+    }
+}
+
 QVariantMap UDisks::properties(const QString& object, const char* interface) {
     const auto answer =
         call(object, "org.freedesktop.DBus.Properties", "GetAll", {QString::fromLatin1(interface)});
@@ -60,11 +74,11 @@ std::optional<QString> UDisks::drive(const QString& disk) {
 UDisks::Failure UDisks::mount(const QString& device, bool readOnly) {
     QVariantMap options;
     if (readOnly) options[QStringLiteral("options")] = QStringLiteral("ro");
-    return failure(call(object(device), "org.freedesktop.UDisks2.Filesystem", "Mount", {options}));
+    return failure(callOnceKnown(device, "org.freedesktop.UDisks2.Filesystem", "Mount", {options}));
 }
 
 UDisks::Failure UDisks::unmount(const QString& device) {
-    return failure(call(object(device), "org.freedesktop.UDisks2.Filesystem", "Unmount", {QVariantMap()}));
+    return failure(callOnceKnown(device, "org.freedesktop.UDisks2.Filesystem", "Unmount", {QVariantMap()}));
 }
 
 UDisks::Failure UDisks::formatExFAT(const QString& disk, const QString& volumeName) {

@@ -4,7 +4,7 @@
 
 #include <QFile>
 
-#include "Kit/Eventually.h"
+#include "Kit/Command.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 
@@ -17,11 +17,11 @@ TEST(DeviceContent, IsTheSameWhoeverReadsIt) {
         for (const QString& device : {drive.disk(), drive.partition()}) {
             const QString name = device.section('/', -1);
             const QString number = TestFiles::read("/sys/class/block/" + name + "/dev").trimmed();
-            const auto content = DeviceContent::of(name, number);
-            EXPECT_TRUE(eventually([&] {  // udev takes its time
-                QFile data("/run/udev/data/b" + number);
-                return data.open(QIODevice::ReadOnly) && DeviceContent::fromUdev(data.readAll()) == content;
-            }));
+            const auto content = DeviceContent::fromDevice(name).value_or(DeviceContent());
+            runTool("udevadm", {"trigger", "--settle", device});
+            auto notes = DeviceContent::fromUdev(number).value_or(DeviceContent());
+            notes.leftToUs = false;  // which the medium does not tell
+            EXPECT_EQ(content, notes);
             EXPECT_TRUE(device == drive.disk() ? content.tableID : content.id);
             if (device == drive.partition()) EXPECT_EQ(content.label, "Tag 1 Öl");
         }

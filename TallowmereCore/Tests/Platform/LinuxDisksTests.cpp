@@ -8,6 +8,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QProcess>
 #include <QtEndian>
 #include <atomic>
 #include <condition_variable>
@@ -23,6 +24,8 @@
 using namespace std::chrono_literals;
 
 namespace {
+
+constexpr auto patience = 100s;  // UDisks2 lags behind when many disks come and go
 
 // What a watch tells of one device, in words.
 class Diary {
@@ -44,7 +47,7 @@ public:
 
     bool waitFor(const QString& entry) {
         std::unique_lock guard(lock);
-        return changed.wait_for(guard, 20s, [&] { return entries.contains(entry); });
+        return changed.wait_for(guard, patience, [&] { return entries.contains(entry); });
     }
 
 private:
@@ -101,27 +104,27 @@ TEST(LinuxDisks, MountsUnmountsAndEjects) {
     EXPECT_TRUE(diary.waitFor("appeared -"));
     runTool("udevadm", {"settle"});
 
-    ASSERT_EQ(disks.mount(volume, false, 20s).value_or(""), "");
+    ASSERT_EQ(disks.mount(volume, false, patience).value_or(""), "");
     const QString path = disks.describe(volume)->mountPath.value_or("");
     EXPECT_TRUE(diary.waitFor("changed " + path));
     EXPECT_TRUE(Mounts::driveRoot(path));
     TestFiles::write(path + "/C001.MOV", "film");
     QFile clip(path + "/C001.MOV");
     ASSERT_TRUE(clip.open(QIODevice::ReadOnly));
-    const QString refusal = disks.unmount(volume, 20s).value_or("");
+    const QString refusal = disks.unmount(volume, patience).value_or("");
     EXPECT_TRUE(refusal.contains("PlatformTests")) << refusal.toStdString();
     clip.close();
-    EXPECT_EQ(disks.unmount(disk, 20s).value_or(""), "");
+    EXPECT_EQ(disks.unmount(disk, patience).value_or(""), "");
     EXPECT_TRUE(diary.waitFor("changed -"));
 
-    EXPECT_EQ(disks.mount(disk, true, 20s).value_or(""), "");
+    EXPECT_EQ(disks.mount(disk, true, patience).value_or(""), "");
     EXPECT_EQ(TestFiles::read(path + "/C001.MOV"), "film");
     EXPECT_TRUE(Mounts::holding(path)->readOnly);
 
-    EXPECT_EQ(disks.eject(path, 20s).value_or(""), "");
+    EXPECT_EQ(disks.eject(path, patience).value_or(""), "");
     EXPECT_TRUE(diary.waitFor("gone -"));
-    EXPECT_TRUE(disks.eject(path, 20s));
-    EXPECT_TRUE(disks.eject("/", 20s));
+    EXPECT_TRUE(disks.eject(path, patience));
+    EXPECT_TRUE(disks.eject("/", patience));
 }
 
 TEST(LinuxDisks, FormatsADrive) {
@@ -130,12 +133,16 @@ TEST(LinuxDisks, FormatsADrive) {
     const QString disk = nameOf(LoopDevice::attach(card.image()));
     runTool("udevadm", {"settle"});
     LinuxDisks disks;
-    EXPECT_TRUE(disks.format(disk, DriveFormat::FileSystem::apfs, "NEW", 60s));
+    EXPECT_TRUE(disks.format(disk, DriveFormat::FileSystem::apfs, "NEW", patience));
     EXPECT_EQ(disks.on(disk).value(0).volumeName, "OLD");
-    runTool("partx", {"-d", "/dev/" + disk});  // as the kernel does when the old table is erased
+    // As the kernel does when the old table is erased. Somebody may be looking at the partition.
+    EXPECT_TRUE(eventually([&] { return QProcess::execute("partx", {"-d", "/dev/" + disk}) == 0; }));
     {
         const PartitionReader kernel(disk, card.image());
-        EXPECT_EQ(disks.format(disk, DriveFormat::FileSystem::exfat, "SERIE_A", 60s).value_or(""), "");
+        Disks::Failure failure = "not tried";
+        for (int i = 0; i < 5 && failure; ++i)  // UDisks2 has less patience
+            failure = disks.format(disk, DriveFormat::FileSystem::exfat, "SERIE_A", patience);
+        EXPECT_EQ(failure.value_or(""), "");
     }
     const auto parts = disks.on(disk);
     ASSERT_EQ(parts.size(), 1);
@@ -144,7 +151,7 @@ TEST(LinuxDisks, FormatsADrive) {
     EXPECT_GT(parts[0].size, 250u << 20);
     EXPECT_TRUE(parts[0].mountPath);
     EXPECT_TRUE(disks.describe(disk)->diskID);
-    EXPECT_EQ(disks.unmount(disk, 20s), std::nullopt);
+    EXPECT_EQ(disks.unmount(disk, patience), std::nullopt);
     LoopDevice::detach("/dev/" + disk);
 }
 
@@ -186,14 +193,14 @@ TEST(LinuxDisks, DecidesHowCardsAreMountedWhileItHoldsThem) {
 
     disks.holdCards(true);
     disk = plugIn();
-    EXPECT_TRUE(eventually([&] { return volume(disk).leftToUs; }));
-    EXPECT_TRUE(eventually([&] { return volume(disk).mountPath.has_value(); }));
+    EXPECT_TRUE(eventually([&] { return volume(disk).leftToUs; }, patience));
+    EXPECT_TRUE(eventually([&] { return volume(disk).mountPath.has_value(); }, patience));
     EXPECT_EQ(questions, 1);
     LoopDevice::detach(disk);
 
     answer = false;
     disk = plugIn();
-    EXPECT_TRUE(eventually([&] { return questions == 2; }));
+    EXPECT_TRUE(eventually([&] { return questions == 2; }, patience));
     EXPECT_FALSE(volume(disk).mountPath);
     LoopDevice::detach(disk);
 }

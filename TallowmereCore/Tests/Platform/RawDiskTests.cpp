@@ -37,7 +37,7 @@ TEST(RawDisk, ReadsAndWritesSectorsOfACardThatNobodyElseUses) {
         EXPECT_EQ(errorOf([&] { disk.read(32767, 2); }), ENXIO);
         EXPECT_EQ(errorOf([&] { RawDisk(name, true); }), EBUSY);
     }
-    ASSERT_EQ(Disks::current()->unmount(name, std::chrono::seconds(20)).value_or(""), "");
+    ASSERT_EQ(Disks::current()->unmount(name, std::chrono::seconds(100)).value_or(""), "");
 
     const QByteArray sectors(3 * 512, 'x');
     {

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <QDBusUnixFileDescriptor>
+#include <atomic>
 #include <mutex>
 
 #include "Kit/Eventually.h"
@@ -31,7 +32,7 @@ public:
     }
 
     std::mutex lock;
-    bool refuses = false;
+    std::atomic<bool> refuses = false;
     QList<QVariantList> calls;
     QList<int> watched;
 };
@@ -72,4 +73,9 @@ TEST(SleepAssertion, TriesAgainAfterARefusal) {
         return logind.asked() >= 2;
     }));
     EXPECT_FALSE(assertion.isActive());
+    logind.refuses = false;
+    EXPECT_TRUE(eventually([&] {
+        assertion.begin("work");
+        return assertion.isActive();
+    }));
 }
