@@ -12,7 +12,9 @@ CheckPhase::CheckPhase(Conductor& conductor, JobRecorder& recorder, JobState& jo
       context(conductor.context) {}
 
 void CheckPhase::verifyAndSecondRead() {
-    const bool readsCard = context->options.secondSourceRead;
+    // A card that hung while it was copied is not waited for again.
+    if (context->card->device->isGivenUp()) cardHung();
+    const bool readsCard = context->options.secondSourceRead && !cardGaveUp;
     // Only silence after the read-back counts against the card: until then nobody waits for it.
     conductor.watchesCard = false;
     conductor.onSilence = nullptr;
@@ -223,7 +225,7 @@ bool CheckPhase::cardIsUnchanged() {
     const CopyPlacePtr& card = context->card;
     auto listing = conductor.send(card, [card, root = job.sourceRoot] {
         const Device::Use use(*card->device);
-        return FileScanner().scan(root);
+        return FileScanner().scan(root, [&] { card->device->signOfLife(); });
     });
     if (!conductor.await(card, listing)) {
         cardHung();

@@ -17,10 +17,10 @@
 // One end of a copy: the card, or the roll folder on a drive.
 struct CopyPlace {
     std::shared_ptr<Device> device = std::make_shared<Device>();
-    std::shared_ptr<const HeldFolder>
-        folder;                  // none when it could not be opened; set before any thread uses it
-    std::optional<Mount> mount;  // that it was found on; none when that cannot be watched
-    DriveMeter meter;            // of drives: the large files' writes
+    std::shared_ptr<const HeldFolder> folder;  // set before any thread works here
+    std::optional<TMError> failure;            // why there is none
+    std::optional<Mount> mount;                // that it was found on; none when that cannot be watched
+    DriveMeter meter;                          // of drives: the large files' writes
     BusyTime writing;
 
     // Whether the volume is still mounted, its device connected and the folder in its place. May hang.

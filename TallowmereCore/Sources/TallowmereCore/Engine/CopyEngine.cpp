@@ -88,6 +88,7 @@ JobState CopyEngine::run(JobState& job) {
         }
         job.phase = isCancelled ? JobPhase::cancelled : JobPhase::failed;
         context->stopped = true;
+        conductor.watchesCard = true;
         conductor.awaitCrew();
         removeLeftOvers(conductor);
     }

@@ -193,9 +193,9 @@ void CopyPhase::openCard() {
         if (conductor.await(card, opening))
             card->folder = opening.get();
         else
-            cardFailure = context->silenceError();
+            card->failure = context->silenceError();
     } catch (const TMError& error) {
-        cardFailure = error;
+        card->failure = error;
     }
 }
 
@@ -225,8 +225,8 @@ FileCopyPtr CopyPhase::start(const ScannedFile& file) {
     }
     if (targets.empty()) return nullptr;
     const auto copy = std::make_shared<FileCopy>(context, file, std::move(targets), job.mode);
-    if (cardFailure)
-        copy->loseCard(*cardFailure);
+    if (context->card->failure)
+        copy->loseCard(*context->card->failure);
     else
         context->crew.start(context->card->device, [copy] { copy->run(); });
     return copy;
@@ -246,10 +246,10 @@ void CopyPhase::copyFiles() {
                     *speed;
     };
     conductor.onSilence = [&](const CopyPlacePtr& place) {
-        if (place == context->card) cardFailure = context->silenceError();
+        place->failure = context->silenceError();
         for (const FileCopyPtr& copy : line) {
             if (!copy) continue;
-            place == context->card ? copy->loseCard(*cardFailure) : copy->loseDrive(place);
+            place == context->card ? copy->loseCard(*place->failure) : copy->loseDrive(place);
         }
     };
 

@@ -32,6 +32,5 @@ private:
     JobState& job;
     const std::function<void()> onStateChange;
     const CopyContextPtr context;
-    std::optional<TMError> cardFailure;
     std::deque<FileCopyPtr> line;  // the files on their way, in job order; none for files without work
 };

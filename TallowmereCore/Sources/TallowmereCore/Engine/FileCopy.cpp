@@ -171,7 +171,7 @@ bool FileCopy::noteCopies(const std::vector<Part>& parts, const SourceRead& read
         destinations << destination;
         const Writer::Result result = part.writer->wait();
         complete = complete && result.isInPlace;
-        if (!read.hashes || read.unstable) continue;
+        if (!read.hashes || read.unstable || (!result.isInPlace && context->isCancelled())) continue;
         if (result.isInPlace)
             note([file = file, destination, bytes = result.bytes](JobRecorder& job) {
                 job.copied(file, destination, bytes);

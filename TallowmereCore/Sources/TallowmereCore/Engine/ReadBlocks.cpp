@@ -38,6 +38,7 @@ quint64 readBlocks(int fd, quint64 size, Device& device, BlockPool& pool, const 
 ReadFileResult readAndHash(const CopyPlace& place, const QString& relativePath, quint64 size,
                            const QList<HashAlgorithm>& algorithms, BlockPool& pool,
                            const std::function<bool()>& stop, const std::function<void(quint64)>& progress) {
+    if (!place.folder) throw TMError(*place.failure);
     const bool isLarge = size >= largeFile;
     BlockHasher hasher(algorithms, isLarge);
     ReadFileResult result;

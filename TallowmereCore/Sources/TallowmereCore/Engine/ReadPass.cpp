@@ -33,6 +33,7 @@ void ReadPass::start() {
 // What a file system that runs as a program has in its device's cache would be read instead of the medium.
 void ReadPass::emptyCaches() {
     const Device::Use use(*place_->device);
+    if (!place_->folder) return;
     const QString path = place_->folder->path();
     if (!FileIO::dropDeviceCache(path))
         AppLog::write(QStringLiteral("the device cache of ") + path +
