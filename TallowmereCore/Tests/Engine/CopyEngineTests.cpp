@@ -5,6 +5,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QDirIterator>
+#include <QThread>
 
 #include "Engine/RawIO.h"
 #include "Hashing/Hashing.h"
@@ -123,8 +124,14 @@ TEST_F(CopyEngineTest, KeepsWhatIsThereAndReplacesOnlyItsOwnFaultyCopies) {
 
 TEST_F(CopyEngineTest, GoesOnWhereItWasInterrupted) {
     JobState job = newJob();
+    options.blockSize = 1 << 16;
     afterBlockRead = [&](const QString& path, quint64) {
-        if (path == "Sound/T001.WAV") cancel->cancel();
+        if (path != "Sound/T001.WAV") return;
+        if (status(job, "index.xml") == DestFileStatus::pending &&
+XX
+            cancel->cancel();
+        else
+            QThread::msleep(50);  // the files before it are still being written
     };
     run(job);
     EXPECT_EQ(job.phase, JobPhase::cancelled);
