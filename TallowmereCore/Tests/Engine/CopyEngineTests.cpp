@@ -127,8 +127,7 @@ TEST_F(CopyEngineTest, GoesOnWhereItWasInterrupted) {
     options.blockSize = 1 << 16;
     afterBlockRead = [&](const QString& path, quint64) {
         if (path != "Sound/T001.WAV") return;
-        if (status(job, "index.xml") == DestFileStatus::pending &&
-XX
+        if (status(job, clips[3].path) != DestFileStatus::pending)
             cancel->cancel();
         else
             QThread::msleep(50);  // the files before it are still being written
