@@ -1,6 +1,7 @@
 #include "Support/Numbers.h"
 
 #include <QByteArray>
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 
@@ -28,4 +29,10 @@ std::optional<qint64> Numbers::whole(QStringView text) {
 std::optional<double> Numbers::real(QStringView text) {
     const auto number = read<double>(text);
     return number && std::isfinite(*number) ? number : std::nullopt;
+}
+
+std::optional<double> Numbers::leadingReal(QStringView text) {
+    const auto end =
+        std::find_if_not(text.begin(), text.end(), [](QChar c) { return c.isNumber() || c == u'.'; });
+    return real(text.first(end - text.begin()));
 }

@@ -10,4 +10,7 @@ namespace Numbers {
 std::optional<qint64> whole(QStringView text);
 std::optional<double> real(QStringView text);  // "25", "29.97", "1e3"; always finite
 
+// The number that a text begins with: 23.98 for "23.98p".
+std::optional<double> leadingReal(QStringView text);
+
 }  // namespace Numbers
