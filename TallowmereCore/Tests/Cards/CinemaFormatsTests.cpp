@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
-
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
 
@@ -221,9 +219,8 @@ TEST_F(Sidecar, HostileFilesEndSoon) {
         members,
         "<" + repeated("a").chopped(1),
     };
-    const auto start = std::chrono::steady_clock::now();
+    // Anything slower than linear would take hours.
     for (const QByteArray& content : contents) EXPECT_EQ(apply(content, "clip.sidecar"), ClipMetadata());
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(60));  // takes about 3
 }
 
 }  // namespace

@@ -1,15 +1,10 @@
 #include "Metadata/ClipMetadataReader.h"
 
 #include <QDateTime>
-#include <QFileInfo>
 #include <cmath>
 #include <limits>
 
-#include "Cards/CinemaFormats.h"
 #include "Cards/ColorProfile.h"
-#include "Metadata/BWF.h"
-#include "Metadata/FFprobe.h"
-#include "Metadata/MediaProbe.h"
 #include "Metadata/SonyModels.h"
 #include "Support/Numbers.h"
 
@@ -61,24 +56,6 @@ std::optional<Date> originationDate(const BWFInfo& bwf) {
 }
 
 }  // namespace
-
-ClipMetadata ClipMetadataReader::read(const ClipRef& clip, const QString& cardRoot,
-                                      const MetadataOptions& options) {
-    ClipMetadata metadata(clip.name, clip.mediaPath);
-    const QString mediaFile = cardRoot + u'/' + clip.mediaPath;
-    if (clip.meta)
-        apply(*clip.meta, metadata);
-    else if (clip.sidecarPath)
-        CinemaFormats::applySidecar(cardRoot + u'/' + *clip.sidecarPath, metadata);
-    merge(MediaProbe::probe(mediaFile, options.scanAudioLTC ? options.ltcScanSeconds : 0), metadata);
-    if (options.useFFprobe && (!metadata.codec || !metadata.fps))
-        if (const auto probed = FFprobe::probe(mediaFile)) merge(*probed, metadata);
-    const QString extension = QFileInfo(mediaFile).suffix().toLower();
-    if (extension == u"wav" || extension == u"bwf")
-        if (const auto bwf = BWF::read(mediaFile)) apply(*bwf, metadata);
-    finishTimecode(metadata);
-    return metadata;
-}
 
 void ClipMetadataReader::merge(const ClipMetadata& source, ClipMetadata& target) {
     target.sources.append(source.sources);
