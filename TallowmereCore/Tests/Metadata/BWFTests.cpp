@@ -7,8 +7,8 @@
 #include <QtEndian>
 #include <cmath>
 
-#include "Kit/Command.h"
 #include "Kit/TemporaryFolder.h"
+#include "Kit/TestClips.h"
 #include "Kit/TestFiles.h"
 
 namespace {
@@ -78,9 +78,9 @@ TEST_F(BWFFile, ReadsWhatARecorderWrites) {
 }
 
 TEST_F(BWFFile, ReadsFilesOfOtherPrograms) {
-    runTool("ffmpeg", {"-loglevel", "error", "-f", "lavfi", "-i", "sine=duration=2:sample_rate=48000", "-ac",
-                       "2", "-c:a", "pcm_s24le", "-write_bext", "1", "-rf64", "always", "-metadata",
-                       "time_reference=172800000", "-metadata", "originator=Kiste", path});
+    TestClips::make(path, "-f lavfi -i sine=r=48000:d=2",
+                    "-ac 2 -c:a pcm_s24le -write_bext 1 -rf64 always -metadata time_reference=172800000 "
+                    "-metadata originator=Kiste");
     const auto info = BWF::read(path);
     ASSERT_TRUE(info);
     EXPECT_EQ(info->durationSeconds(), 2);

@@ -5,10 +5,70 @@
 #include <QDateTime>
 #include <limits>
 
+#include "Kit/TemporaryFolder.h"
+#include "Kit/TestClips.h"
+#include "Kit/TestFiles.h"
+#include "Metadata/FFprobe.h"
+
 namespace {
 
 Timecode timecode(const char* text) {
     return *Timecode::parse(text);
+}
+
+ClipRef clipAt(const char* mediaPath, std::optional<QString> sidecarPath = std::nullopt) {
+    ClipRef clip;
+    clip.name = "clip";
+    clip.mediaPath = mediaPath;
+    clip.sidecarPath = sidecarPath;
+    return clip;
+}
+
+TEST(ClipMetadataReader, AsksTheSourcesInOrder) {
+    const TemporaryFolder card;
+    TestFiles::write(card.path("A/a.sidecar"), R"({"iso": 800})");
+    TestClips::make(card.path("A/a.mov"), "-c:v prores_ks -c:a pcm_s24le -timecode 10:00:00:00");
+    const ClipRef camera = clipAt("A/a.mov", "A/a.sidecar");
+    const ClipMetadata read = ClipMetadataReader::read(camera, card.path());
+    EXPECT_EQ(read.name, "clip");
+    EXPECT_EQ(read.path, "A/a.mov");
+    EXPECT_EQ(read.iso, "800");
+    EXPECT_EQ(read.fps, 25);
+    EXPECT_EQ(read.durationFrames, 50);
+    EXPECT_EQ(read.fileTimecode, timecode("10:00:00:00"));
+    EXPECT_EQ(read.timecodeSource, TimecodeSource::file);
+    EXPECT_EQ(read.sources, (QList<QString>{"braw-sidecar", "avfoundation"}));
+
+    // A camera's own XML wins over the file, and makes other sidecars needless.
+    ClipRef sony = camera;
+    sony.meta = SonyClipMeta();
+    sony.meta->formatFps = "50p";
+    sony.meta->startTimecode = "11:00:00:00";
+    const ClipMetadata ofSony = ClipMetadataReader::read(sony, card.path());
+    EXPECT_EQ(ofSony.fps, 50);
+    EXPECT_EQ(ofSony.iso, std::nullopt);
+    EXPECT_EQ(ofSony.fileTimecode, timecode("11:00:00:00"));
+    EXPECT_EQ(ofSony.sources, (QList<QString>{"sony-xml", "avfoundation"}));
+}
+
+TEST(ClipMetadataReader, ReadsSound) {
+    const TemporaryFolder card;
+    TestClips::make(card.path("T01.WAV"), "-f lavfi -i sine=r=48000:d=2",
+                    "-c:a pcm_s24le -write_bext 1 -metadata time_reference=172800000");
+    const MetadataOptions alone{.useFFprobe = false};
+    const ClipMetadata sound = ClipMetadataReader::read(clipAt("T01.WAV"), card.path(), alone);
+    EXPECT_EQ(sound.sources, (QList<QString>{"avfoundation", "bwf"}));
+    EXPECT_EQ(sound.fileTimecode, timecode("01:00:00:00"));
+    EXPECT_EQ(sound.audioChannels, 1);
+    if (!FFprobe::path()) GTEST_SKIP() << "ffprobe is not installed";
+    EXPECT_EQ(ClipMetadataReader::read(clipAt("T01.WAV"), card.path()).sources,
+              (QList<QString>{"avfoundation", "ffprobe", "bwf"}));
+}
+
+TEST(ClipMetadataReader, AMissingClipIsUnreadable) {
+    ClipMetadata expected("clip", "no.wav");
+    expected.unreadable = "no-tracks";
+    EXPECT_EQ(ClipMetadataReader::read(clipAt("no.wav", "no.rmd"), "/does/not/exist"), expected);
 }
 
 TEST(ClipMetadataReader, ASonySidecarReplacesEverything) {
@@ -53,7 +113,7 @@ TEST(ClipMetadataReader, ReadsFrameRates) {
     };
     const Case cases[] = {
         {"25p", "50p", 24, 25},      {"p25", "59.94i", 24, 59.94}, {{}, "p", 24, 24},
-        {"23.985p", {}, {}, 23.976}, {"23.995p", {}, {}, 23.995},    {{}, {}, {}, {}},
+        {"23.985p", {}, {}, 23.976}, {"23.995p", {}, {}, 23.995},  {{}, {}, {}, {}},
     };
     for (const Case& test : cases) {
         SonyClipMeta sony;

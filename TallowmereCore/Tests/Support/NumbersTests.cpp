@@ -49,4 +49,11 @@ TEST(Numbers, ReadsTheBeginningOfAText) {
     EXPECT_EQ(Numbers::leadingReal(u""), std::nullopt);
 }
 
+TEST(Numbers, ReadsRatios) {
+    EXPECT_EQ(Numbers::ratio("24000/1001"), 24000.0 / 1001);
+    EXPECT_EQ(Numbers::ratio(" 25 / 1\r\n"), 25);
+    for (const char* none : {"", "25", "1/0", "1/-1", "1/2/3", "a/1", "1e300/1e-300"})
+        EXPECT_EQ(Numbers::ratio(none), std::nullopt) << none;
+}
+
 }  // namespace

@@ -1,10 +1,15 @@
 #include "Metadata/ClipMetadataReader.h"
 
 #include <QDateTime>
+#include <QFileInfo>
 #include <cmath>
 #include <limits>
 
+#include "Cards/CinemaFormats.h"
 #include "Cards/ColorProfile.h"
+#include "Metadata/BWF.h"
+#include "Metadata/FFprobe.h"
+#include "Metadata/MediaProbe.h"
 #include "Metadata/SonyModels.h"
 #include "Support/Numbers.h"
 
@@ -25,12 +30,8 @@ std::optional<double> parseFps(const std::optional<QString>& text) {
 
 // "24000/1001" or "025.000-ND"; only a rate that a recorder can run at.
 std::optional<double> parseSpeed(const QString& text) {
-    QList<double> numbers;
-    const QStringList parts = text.split(u'/', Qt::SkipEmptyParts);
-    for (const QString& part : parts)
-        if (const auto number = Numbers::real(part.trimmed())) numbers.append(*number);
-    const bool isFraction = parts.size() == 2 && numbers.size() == 2 && numbers[1] > 0;
-    const auto fps = isFraction ? numbers[0] / numbers[1] : Numbers::leadingReal(text);
+    auto fps = Numbers::ratio(text);
+    if (!fps) fps = Numbers::leadingReal(text);
     return fps && *fps >= 10 && *fps <= 120 ? fps : std::nullopt;
 }
 
@@ -56,6 +57,24 @@ std::optional<Date> originationDate(const BWFInfo& bwf) {
 }
 
 }  // namespace
+
+ClipMetadata ClipMetadataReader::read(const ClipRef& clip, const QString& cardRoot,
+                                      const MetadataOptions& options) {
+    ClipMetadata metadata(clip.name, clip.mediaPath);
+    const QString mediaFile = cardRoot + u'/' + clip.mediaPath;
+    if (clip.meta)
+        apply(*clip.meta, metadata);
+    else if (clip.sidecarPath)
+        CinemaFormats::applySidecar(cardRoot + u'/' + *clip.sidecarPath, metadata);
+    merge(MediaProbe::probe(mediaFile, options.scanAudioLTC ? options.ltcScanSeconds : 0), metadata);
+    if (options.useFFprobe && (!metadata.codec || !metadata.fps))
+        if (const auto probed = FFprobe::probe(mediaFile)) merge(*probed, metadata);
+    const QString extension = QFileInfo(mediaFile).suffix().toLower();
+    if (extension == u"wav" || extension == u"bwf")
+        if (const auto bwf = BWF::read(mediaFile)) apply(*bwf, metadata);
+    finishTimecode(metadata);
+    return metadata;
+}
 
 void ClipMetadataReader::merge(const ClipMetadata& source, ClipMetadata& target) {
     target.sources.append(source.sources);

@@ -8,6 +8,9 @@
 // Merges what every source knows about a clip into one record. The first source that knows a value wins.
 namespace ClipMetadataReader {
 
+// Never fails: what cannot be read contributes nothing.
+ClipMetadata read(const ClipRef& clip, const QString& cardRoot, const MetadataOptions& options = {});
+
 // Fills what the target does not know yet.
 void merge(const ClipMetadata& source, ClipMetadata& target);
 

@@ -36,3 +36,12 @@ std::optional<double> Numbers::leadingReal(QStringView text) {
         std::find_if_not(text.begin(), text.end(), [](QChar c) { return c.isNumber() || c == u'.'; });
     return real(text.first(end - text.begin()));
 }
+
+std::optional<double> Numbers::ratio(const QString& text) {
+    const QStringList parts = text.split(u'/', Qt::SkipEmptyParts);
+    if (parts.size() != 2) return std::nullopt;
+    const auto dividend = real(parts[0].trimmed()), divisor = real(parts[1].trimmed());
+    if (!dividend || !divisor || *divisor <= 0) return std::nullopt;
+    const double ratio = *dividend / *divisor;
+    return std::isfinite(ratio) ? std::optional(ratio) : std::nullopt;
+}

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QStringView>
+#include <QString>
 #include <optional>
 
 // Numbers in texts from outside, whatever the language of the system. The whole text must be the number: an
@@ -12,5 +12,8 @@ std::optional<double> real(QStringView text);  // "25", "29.97", "1e3"; always f
 
 // The number that a text begins with: 23.98 for "23.98p".
 std::optional<double> leadingReal(QStringView text);
+
+// "24000/1001" as one number; none unless the divisor is above 0.
+std::optional<double> ratio(const QString& text);
 
 }  // namespace Numbers
