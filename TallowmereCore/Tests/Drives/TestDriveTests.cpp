@@ -1,0 +1,39 @@
+#include "Kit/TestDrive.h"
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <QFile>
+
+#include "Kit/TestFiles.h"
+#include "Platform/Mounts.h"
+
+class TestDriveTests : public testing::TestWithParam<const char*> {};
+
+TEST_P(TestDriveTests, KeepsItsFilesWhenItIsPulledAndConnectedAgain) {
+    NEEDS_DISKS();
+    TestDrive drive({.name = "A001", .fileSystem = GetParam()});
+    EXPECT_EQ(Mounts::driveRoot(drive.path("DCIM")), drive.path());
+    TestFiles::make(drive.path(), {{"DCIM/A001C001.MOV", 5'000'000}});
+    const auto before = TestFiles::listing(drive.path());
+    drive.eject();
+    EXPECT_FALSE(QFile::exists(drive.path()));
+    drive.connect();
+
+    const int file = open(QFile::encodeName(drive.path("DCIM/LOST.MOV")), O_WRONLY | O_CREAT, 0644);
+    ASSERT_GE(file, 0);
+    drive.pull();
+    EXPECT_FALSE(QFile::exists(drive.path()));
+    const QByteArray bytes = TestFiles::content(4096);
+    EXPECT_TRUE(write(file, bytes.data(), size_t(bytes.size())) < 0 || fsync(file) != 0);
+    close(file);
+
+    drive.connect();
+    auto after = TestFiles::listing(drive.path());
+    after.remove("DCIM/LOST.MOV");
+    EXPECT_EQ(after, before);
+}
+
+INSTANTIATE_TEST_SUITE_P(FileSystems, TestDriveTests, testing::Values("ext4", "exfat"),
+                         [](const auto& info) { return std::string(info.param); });

@@ -1,0 +1,146 @@
+#include "Kit/LoopDevice.h"
+
+#include <fcntl.h>
+#include <linux/blkpg.h>
+#include <linux/loop.h>
+#include <sys/ioctl.h>
+#include <sys/mount.h>
+#include <sys/stat.h>
+#include <sys/sysmacros.h>
+#include <unistd.h>
+
+#include <QDir>
+#include <QFile>
+#include <cerrno>
+#include <cstring>
+#include <stdexcept>
+#include <thread>
+
+#include "Kit/Command.h"
+#include "Platform/Mounts.h"
+
+namespace {
+
+constexpr auto shortly = std::chrono::milliseconds(10);
+
+[[noreturn]] void fail(const QString& what) {
+    throw std::runtime_error((what + ": " + QString::fromLocal8Bit(std::strerror(errno))).toStdString());
+}
+
+class File {
+public:
+    File(const QString& path, int flags) : fd(open(QFile::encodeName(path), flags | O_CLOEXEC)) {}
+    ~File() {
+        if (fd >= 0) close(fd);
+    }
+    File(const File&) = delete;
+    File& operator=(const File&) = delete;
+    const int fd;
+};
+
+QString sysFolder(const QString& disk) {
+    return "/sys/block/" + disk.section(u'/', -1);
+}
+
+QList<int> partitions(const QString& disk) {
+    QList<int> numbers;
+    const QString prefix = disk.section(u'/', -1) + u'p';
+    for (const QString& name : QDir(sysFolder(disk)).entryList({prefix + u'*'}, QDir::Dirs))
+        numbers.append(name.mid(prefix.size()).toInt());
+    return numbers;
+}
+
+bool changePartition(int disk, int operation, int number, qint64 start = 0, qint64 length = 0) {
+    blkpg_partition partition{};
+    partition.pno = number;
+    partition.start = start;
+    partition.length = length;
+    blkpg_ioctl_arg argument{};
+    argument.op = operation;
+    argument.datalen = sizeof partition;
+    argument.data = &partition;
+    return ioctl(disk, BLKPG, &argument) == 0;
+}
+
+// The kernel keeps the partitions of a loop device when its image goes. A service that looks at each new
+// device may hold one for a moment.
+void removePartitions(const QString& disk) {
+    const File device(disk, O_RDONLY);
+    for (int attempt = 0; attempt < 30; ++attempt) {
+        bool busy = false;
+        for (const int number : partitions(disk))
+            busy |= !changePartition(device.fd, BLKPG_DEL_PARTITION, number) && errno == EBUSY;
+        if (!busy) return;
+        std::this_thread::sleep_for(shortly);
+    }
+}
+
+}  // namespace
+
+QString LoopDevice::attach(const QString& image, bool direct) {
+    const File file(image, O_RDWR);
+    if (file.fd < 0) fail(image);
+    const File control(QStringLiteral("/dev/loop-control"), O_RDWR);
+    if (control.fd < 0) fail(QStringLiteral("/dev/loop-control"));
+
+    loop_config config{};
+    config.fd = unsigned(file.fd);
+    config.info.lo_flags = direct ? LO_FLAGS_DIRECT_IO : 0;
+    qstrncpy(reinterpret_cast<char*>(config.info.lo_file_name), QFile::encodeName(image), LO_NAME_SIZE);
+    for (int attempt = 0; attempt < 500; ++attempt) {
+        const int number = ioctl(control.fd, LOOP_CTL_GET_FREE);
+        if (number < 0) fail(QStringLiteral("No free loop device"));
+        const QString disk = QStringLiteral("/dev/loop%1").arg(number);
+        if (!QFile::exists(disk))
+            mknod(QFile::encodeName(disk), S_IFBLK | 0660, makedev(7, unsigned(number)));
+        const File device(disk, O_RDWR);
+        if (device.fd >= 0 && ioctl(device.fd, LOOP_CONFIGURE, &config) == 0) {
+            removePartitions(disk);
+            runTool(QStringLiteral("partx"), {QStringLiteral("-a"), disk});
+            return disk;
+        }
+        if (errno != EBUSY) fail(disk);  // another process was quicker
+        std::this_thread::sleep_for(shortly);
+    }
+    fail(QStringLiteral("No free loop device"));
+}
+
+void LoopDevice::cutOff(const QString& disk) {
+    const File device(disk, O_RDONLY);
+    for (const int number : partitions(disk)) {
+        // A file system that the kernel itself drives learns of the loss at once, as it does from real
+        // drives.
+        constexpr unsigned long shutDown = _IOR('X', 125, __u32);
+        const QString partition = QStringLiteral("%1p%2").arg(disk).arg(number);
+        for (const Mount& mount : Mounts::all()) {
+            __u32 withoutFlushing = 2;
+            if (mount.source == partition && mount.fileSystem == QLatin1String("ext4"))
+                ioctl(File(mount.mountPoint, O_RDONLY).fd, shutDown, &withoutFlushing);
+        }
+        // What lies beyond the end of a partition can't be read or written.
+        QFile start(sysFolder(disk) + QStringLiteral("/%1/start").arg(partition.section(u'/', -1)));
+        if (!start.open(QIODevice::ReadOnly)) continue;
+        if (!changePartition(device.fd, BLKPG_RESIZE_PARTITION, number,
+                             start.readAll().trimmed().toLongLong() * 512, 512))
+            fail(partition);
+        ioctl(File(partition, O_RDONLY).fd, BLKFLSBUF, 0);
+    }
+}
+
+void LoopDevice::detach(const QString& disk) {
+    for (const Mount& mount : Mounts::all())
+        if (mount.source == disk || mount.source.startsWith(disk + u'p'))
+            umount2(QFile::encodeName(mount.mountPoint), MNT_DETACH);
+    removePartitions(disk);
+    const File device(disk, O_RDONLY);
+    if (device.fd >= 0 && ioctl(device.fd, LOOP_CLR_FD, 0) != 0 && errno != ENXIO) fail(disk);
+}
+
+void LoopDevice::detachAll(const QString& folder) {
+    for (const QString& name :
+         QDir(QStringLiteral("/sys/block")).entryList({QStringLiteral("loop*")}, QDir::Dirs)) {
+        QFile image(QStringLiteral("/sys/block/%1/loop/backing_file").arg(name));
+        if (image.open(QIODevice::ReadOnly) && image.readAll().startsWith(QFile::encodeName(folder) + '/'))
+            detach("/dev/" + name);
+    }
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+
+// Disk images as disks. A disk is named by its path, such as "/dev/loop3". Failures throw std::runtime_error.
+namespace LoopDevice {
+
+// Connects an image and its partitions. With `direct`, transfers go past the cache of the image's file
+// system.
+QString attach(const QString& image, bool direct = false);
+
+// Makes every transfer to the disk's partitions fail, as if it had been pulled out.
+void cutOff(const QString& disk);
+
+// Unmounts whatever the disk holds, even when it is in use, and disconnects the image as soon as nothing uses
+// it.
+void detach(const QString& disk);
+
+// Disconnects all disks whose images lie below a folder.
+void detachAll(const QString& folder);
+
+}  // namespace LoopDevice

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <QString>
+#include <optional>
+
+// A card or a drive: a disk image with a partition table, one partition and a real file system, mounted like
+// a drive that somebody plugged in. Needs root: begin such a test with NEEDS_DISKS().
+//
+//     NEEDS_DISKS();
+//     TestDrive card({.name = "A001", .fileSystem = "exfat"});
+//     TestFiles::make(card.path(), {{"DCIM/A001C001.MOV", 5'000'000}});
+//     card.pull();
+class TestDrive {
+public:
+    struct Options {
+        QString name = "DRIVE";       // the volume's name and the last part of its mount point
+        QString fileSystem = "ext4";  // or "exfat"
+        qint64 size = 64 << 20;       // of the whole disk; the image only takes the space that is written
+        bool readOnly = false;        // how it is mounted
+        bool connected = true;
+    };
+
+    explicit TestDrive(Options options);
+    TestDrive() : TestDrive(Options()) {}
+    ~TestDrive();
+    TestDrive(const TestDrive&) = delete;
+    TestDrive& operator=(const TestDrive&) = delete;
+
+    // The mount point, the same after each connect().
+    QString path() const { return mountPoint; }
+    QString path(const QString& relative) const { return mountPoint + u'/' + relative; }
+
+    QString disk() const;       // "/dev/loop3"
+    QString partition() const;  // "/dev/loop3p1"
+    QString image() const { return imagePath; }
+
+    // Plugs the drive in and mounts it.
+    void connect();
+    // Unmounts it and takes it away.
+    void eject();
+    // Takes it away without a warning: every transfer that runs or follows fails, and the mount disappears.
+    void pull();
+
+    bool isConnected() const { return !diskPath.isEmpty(); }
+
+    // What is missing for such drives here, if anything.
+    static std::optional<QString> missing();
+
+private:
+    void mount();
+
+    const Options options;
+    const QString imagePath;
+    const QString mountPoint;
+    QString diskPath;
+};
+
+#define NEEDS_DISKS() \
+    if (const auto missing = TestDrive::missing()) GTEST_SKIP() << missing->toStdString()

@@ -1,0 +1,98 @@
+#include "Kit/TestFolder.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/mount.h>
+#include <unistd.h>
+
+#include <QDir>
+#include <QFile>
+#include <atomic>
+#include <filesystem>
+#include <stdexcept>
+
+#include "Kit/LoopDevice.h"
+#include "Platform/Mounts.h"
+
+namespace {
+
+const QString prefix = QStringLiteral("vasterline-test-");
+
+// Each test process holds a lock on its folder while it lives.
+int lock(const QByteArray& path, int operation) {
+    const int fd = open(path, O_RDONLY | O_CLOEXEC);
+    if (fd >= 0 && flock(fd, operation) != 0) {
+        close(fd);
+        return -1;
+    }
+    return fd;
+}
+
+void removeTree(const QString& path) {
+    std::error_code ignored;
+    std::filesystem::remove_all(QFile::encodeName(path).toStdString(), ignored);
+}
+
+void clean(const QString& folder) {
+    if (geteuid() == 0) {
+        LoopDevice::detachAll(folder);
+        for (const Mount& mount : Mounts::all())
+            if (mount.mountPoint.startsWith(folder + u'/'))
+                umount2(QFile::encodeName(mount.mountPoint), MNT_DETACH);
+        const QString name = folder.section(u'/', -1);
+        for (const QString& mountPoints : QDir(QStringLiteral("/media")).entryList({name + u'*'}, QDir::Dirs))
+            removeTree("/media/" + mountPoints);
+    }
+    removeTree(folder);
+}
+
+void cleanUpAfterTheDead(const QString& parent) {
+    for (const QString& name : QDir(parent).entryList({prefix + u'*'}, QDir::Dirs)) {
+        const QString folder = parent + u'/' + name;
+        const int fd = lock(QFile::encodeName(folder), LOCK_EX | LOCK_NB);
+        if (fd < 0) continue;
+        clean(folder);
+        close(fd);
+    }
+}
+
+class Folder {
+public:
+    Folder() {
+        const QString parent = QDir::tempPath();
+        // Without this lock, another process could take a folder that has no lock yet for a dead one's.
+        const QByteArray gate = QFile::encodeName(parent + "/vasterline-test.lock");
+        const int gateFd = open(gate, O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+        if (gateFd < 0 || flock(gateFd, LOCK_EX) != 0)
+            throw std::runtime_error("Can't lock " + gate.toStdString());
+        cleanUpAfterTheDead(parent);
+        QByteArray name = QFile::encodeName(parent + u'/' + prefix + "XXXXXX");
+        if (!mkdtemp(name.data())) throw std::runtime_error("Can't make " + name.toStdString());
+        path = QFile::decodeName(name);
+        fd = lock(name, LOCK_EX);
+        close(gateFd);
+    }
+
+    QString path;
+    int fd = -1;
+};
+
+const Folder& folder() {
+    static const Folder folder;
+    return folder;
+}
+
+}  // namespace
+
+QString TestFolder::path() {
+    return folder().path;
+}
+
+QString TestFolder::unused(const QString& name) {
+    static std::atomic<int> count = 0;
+    return QStringLiteral("%1/%2-%3").arg(path(), name).arg(++count);
+}
+
+void TestFolder::remove() {
+    clean(path());
+}
