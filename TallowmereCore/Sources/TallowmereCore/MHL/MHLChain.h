@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+// The chain file of an "ascmhl" folder: its lists in order, each with the C4 id of its bytes, so that none
+// can be changed or lost unnoticed.
+struct MHLChain {
+    struct Entry {
+        qint64 sequence = 0;
+        QString path;  // the name of the list
+        QString c4;
+
+        bool operator==(const Entry&) const = default;
+    };
+
+    QList<Entry> entries;
+
+    // Empty when there is no chain file. Throws for one that cannot be read: taken for empty, it would hide
+    // all earlier lists.
+    static MHLChain load(const QString& folder);
+    void save(const QString& folder) const;
+
+    // The problems found, each "missing " or "c4 mismatch " and the name of a list.
+    QList<QString> verify(const QString& folder) const;
+
+    static const QString fileName;  // "ascmhl_chain.xml"
+};

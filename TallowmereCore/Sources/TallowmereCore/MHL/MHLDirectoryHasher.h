@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QMap>
+#include <QStringList>
+
+#include "Hashing/HashAlgorithm.h"
+
+// The checksums of whole folders in hash lists.
+namespace MHLDirectoryHasher {
+
+struct Hashes {
+    QString content;    // of the files below, whatever they are called
+    QString structure;  // of the files and all names
+
+    bool operator==(const Hashes&) const = default;
+};
+
+// For every folder that can be reached from the root, which is the empty path. `files` are checksums by
+// relative path, `directories` the folders that belong to the tree even if they hold no file.
+QMap<QString, Hashes> compute(const QMap<QString, QString>& files, const QStringList& directories,
+                              HashAlgorithm algorithm);
+
+}  // namespace MHLDirectoryHasher

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "MHL/MHLCreator.h"
+#include "MHL/MHLVerifyResult.h"
+#include "Support/CancelToken.h"
+
+// Proves that a folder still holds what its hash lists say: every listed file is read again from the drive.
+struct MHLVerifier {
+    std::shared_ptr<const CancelToken> cancel;
+    std::function<void(quint64 done, quint64 planned)> onProgress;  // in bytes, on the calling thread
+
+    // Returns a complete result or throws. With `writeGeneration` the outcome becomes a new list of the
+    // folder; otherwise nothing is written. A drive that hangs can be cancelled.
+    MHLVerifyResult verify(const QString& root, bool writeGeneration, const MHLCreator& creator) const;
+
+    // The folders with hash lists at or below a folder, sorted by path.
+    static QStringList mhlRoots(const QString& below, int maxDepth);
+};

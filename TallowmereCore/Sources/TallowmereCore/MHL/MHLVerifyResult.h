@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Support/Date.h"
+#include "Support/Record.h"
+
+// The outcome of checking a folder against its hash lists. Paths are relative to the root.
+struct MHLVerifyResult {
+    QString root;
+    qint64 checkedFiles = 0;
+    quint64 checkedBytes = 0;
+    QList<QString> ok;
+    QList<QString> mismatched;  // another checksum, or none to compare with
+    QList<QString> missing;
+    QList<QString> notInMHL;
+    QList<QString> sizeMismatch;
+    QList<QString> chainProblems;  // lists that are missing, changed or unreadable, as texts
+    Date date;                     // when the check began
+
+    // Files without a checksum do not fail a check, but something must have been compared.
+    bool passed() const {
+        return checkedFiles > 0 && mismatched.isEmpty() && missing.isEmpty() && sizeMismatch.isEmpty() &&
+               chainProblems.isEmpty();
+    }
+
+    JSON_FIELDS(MHLVerifyResult, root, checkedFiles, checkedBytes, ok, mismatched, missing, notInMHL,
+                sizeMismatch, chainProblems, date)
+    bool operator==(const MHLVerifyResult&) const = default;
+};
