@@ -100,6 +100,19 @@ Hit hitFor(const CardRecord& card, const QString& path, quint64 size, const Moun
     return hit;
 }
 
+// Lower-cases a path into a buffer that is used again for the next one: a search looks at millions.
+void lowerCase(const QString& path, QString& buffer) {
+    buffer.resize(path.size());
+    QChar* to = buffer.data();
+    for (const QChar c : path) {
+        if (c.unicode() >= 0x80) {
+            buffer = path.toLower();
+            return;
+        }
+        *to++ = c >= u'A' && c <= u'Z' ? QChar(c.unicode() | 0x20) : c;
+    }
+}
+
 struct Match {
     QString path;
     quint64 size;
@@ -117,11 +130,12 @@ QList<Match> matches(const CardRecord& card, const QStringList& words,
             if (!text.contains(word)) open << word;
     }
     QList<Match> found;
+    QString path;
     for (auto file = card.files.begin(); file != card.files.end() && !stopped(); ++file) {
         const QStringView name = lastComponent(file.key());
         if (name.startsWith(u'.') || (onlyClips && !isClip(name))) continue;
         if (!open.isEmpty()) {
-            const QString path = file.key().toLower();
+            lowerCase(file.key(), path);
             QString note;
             if (card.clipNotes && card.clipNotes->contains(file.key()))
                 note = noteText(card.clipNotes->value(file.key()));
@@ -166,6 +180,7 @@ QList<FootageIndex::Hit> FootageIndex::search(const QString& query, const QList<
     QList<Hit> hits;
     std::atomic<bool> cancelled = false;
     for (qsizetype start = 0, batch = 8; start < ordered.size() && !cancelled; start += batch, batch *= 4) {
+        if (isCancelled && isCancelled()) break;
         const qsizetype end = std::min(start + batch, ordered.size());
         std::vector<QList<Match>> found(size_t(end - start));
         std::atomic<qsizetype> next = start;

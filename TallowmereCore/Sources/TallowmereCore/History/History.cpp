@@ -2,7 +2,6 @@
 
 #include <QHash>
 
-#include "Engine/JSONStore.h"
 #include "Scan/Fingerprint.h"
 
 namespace {
@@ -95,10 +94,10 @@ private:
 };
 
 History::History(const QString& path, std::function<void(const QList<QString>&)> noteCards)
-    : path_(path), noteCards(std::move(noteCards)), saver(path, [this] { write(); }) {
+    : noteCards(std::move(noteCards)), file(path), saver(path, [this] { file.save(data()); }) {
     const auto loaded = std::make_shared<Snapshot>();
     try {
-        loaded->data = JSONStore::load<HistoryData>(path);
+        loaded->data = file.load();
     } catch (const std::exception&) {
         // No history yet, or a lost one, which JSONStore remembers.
     }
@@ -107,7 +106,6 @@ History::History(const QString& path, std::function<void(const QList<QString>&)>
     for (const CardRecord& card : loaded->data.cards)
         if (card.cardVolumeUUID) volumes.append(*card.cardVolumeUUID);
     if (this->noteCards) this->noteCards(volumes);
-    saver.async([this] { encodeChanged(snapshot()->data); });
 }
 
 std::shared_ptr<const History::Snapshot> History::snapshot() const {
@@ -309,33 +307,4 @@ void History::save() {
 
 void History::flush() {
     saver.flush();
-}
-
-void History::encodeChanged(const HistoryData& data) {
-    encoded.resize(data.cards.size());
-    for (qsizetype i = 0; i < data.cards.size(); ++i) {
-        EncodedCard& known = encoded[i];
-        // Unchanged records share their lists and maps with the encoded ones, so comparing them is quick.
-        if (!known.text.isEmpty() && known.record == data.cards[i]) continue;
-        known = {data.cards[i], jsonText(toJSON(data.cards[i])).replace('\n', "\n    ")};
-    }
-}
-
-void History::write() {
-    const HistoryData data = this->data();
-    encodeChanged(data);
-    HistoryData rest = data;
-    rest.cards.clear();
-    const QByteArray frame = jsonText(toJSON(rest));
-    // No text inside the document can hold a line feed, so this is the list itself.
-    const QByteArray list = "\n  \"cards\": [";
-    const qsizetype at = frame.indexOf(list) + list.size();
-
-    QList<QByteArray> pieces{frame.left(at)};
-    for (const EncodedCard& card : std::as_const(encoded)) {
-        pieces << (pieces.size() == 1 ? QByteArray("\n    ") : QByteArray(",\n    ")) << card.text;
-    }
-    if (!encoded.isEmpty()) pieces << "\n  ";
-    pieces << frame.mid(at);
-    JSONStore::saveText(pieces, path_);
 }

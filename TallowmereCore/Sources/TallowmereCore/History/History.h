@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "Engine/StoreSaver.h"
-#include "History/HistoryData.h"
+#include "History/HistoryFile.h"
 #include "Scan/ScanResult.h"
 
 // The memory of every card: the one owner of history.json. Any thread may call it. Reads give copies of the
@@ -18,7 +18,6 @@ public:
     // `noteCards` learns the volume UUIDs of all cards, so that no card is ever offered as a backup drive.
     explicit History(const QString& path, std::function<void(const QList<QString>&)> noteCards = nullptr);
 
-    QString path() const { return path_; }
     HistoryData data() const;
     QList<CardRecord> cards() const;
     QList<CardRecord> cards(const QUuid& project) const;
@@ -70,13 +69,10 @@ private:
 
     std::shared_ptr<const Snapshot> snapshot() const;
     void note(const CardRecord& record) const;
-    void encodeChanged(const HistoryData& data);
-    void write();
 
-    const QString path_;
     const std::function<void(const QList<QString>&)> noteCards;
     mutable std::mutex lock;  // for `current`, never held during input or output
     std::shared_ptr<const Snapshot> current;
-    QList<EncodedCard> encoded;  // by place in the list; touched by the saver only
+    HistoryFile file;  // touched by the constructor and then by the saver only
     StoreSaver saver;
 };
