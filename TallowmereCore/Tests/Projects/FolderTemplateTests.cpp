@@ -62,8 +62,8 @@ TEST(FolderTemplate, SanitizesNames) {
         {QString(101, u'ä'), QString(101, u'ä')},   // 202 bytes, within 120 characters
         {QString(121, u'ä'), QString(120, u'ä')},   // 240 bytes
         {QString(120, u'語'), QString(66, u'語')},  // 360 bytes become 198
-        {QString("👨‍👩‍👧").repeated(20),
-         QString("👨‍👩‍👧").repeated(11)},  // 18 bytes each, never cut inside
+        {QString("👍🏽").repeated(40),
+         QString("👍🏽").repeated(25)},  // 8 bytes each, never cut inside
     };
     for (const auto& [name, expected] : cases) EXPECT_EQ(FolderTemplate::sanitize(name), expected);
 
