@@ -6,6 +6,7 @@
 #include <linux/magic.h>
 #include <stdio.h>
 #include <sys/ioctl.h>
+#include <sys/stat.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
@@ -52,8 +53,12 @@ bool FileIO::dropDeviceCache(const QString& path) {
 }
 
 int FileIO::renameNoReplace(const QString& from, const QString& to) {
-    return renameat2(AT_FDCWD, QFile::encodeName(from).constData(), AT_FDCWD,
-                     QFile::encodeName(to).constData(), RENAME_NOREPLACE) == 0
-               ? 0
-               : errno;
+    const QByteArray source = QFile::encodeName(from), target = QFile::encodeName(to);
+    if (renameat2(AT_FDCWD, source.constData(), AT_FDCWD, target.constData(), RENAME_NOREPLACE) == 0)
+        return 0;
+    if (errno != ENOTSUP && errno != EINVAL && errno != ENOSYS) return errno;
+    // The file system cannot do it in one step: look first.
+    struct stat status;
+    if (lstat(target.constData(), &status) == 0) return EEXIST;
+    return rename(source.constData(), target.constData()) == 0 ? 0 : errno;
 }

@@ -1,11 +1,13 @@
 #include "Kit/TestDrive.h"
 
+#include <fcntl.h>
 #include <sys/mount.h>
 #include <unistd.h>
 
 #include <QDir>
 #include <QFile>
 #include <QRandomGenerator>
+#include <QStorageInfo>
 #include <QtEndian>
 #include <cerrno>
 #include <cstring>
@@ -54,7 +56,7 @@ TestDrive::TestDrive(Options given)
     TestFiles::write(imagePath, partitionTable(options.size, isExt4 ? 0x83 : 0x07));
     if (!QFile::resize(imagePath, options.size))
         throw std::runtime_error("Can't make " + imagePath.toStdString());
-    diskPath = LoopDevice::attach(imagePath);
+    attach();
     if (isExt4)
         runTool(QStringLiteral("mkfs.ext4"), {"-q", "-m", "0", "-L", options.name, partition()});
     else
@@ -83,8 +85,13 @@ QString TestDrive::partition() const {
 
 void TestDrive::connect() {
     if (isConnected()) return;
-    diskPath = LoopDevice::attach(imagePath);
+    attach();
     mount();
+}
+
+void TestDrive::attach() {
+    if (options.faulty) diskFaults = std::make_unique<DiskFaults>(imagePath);
+    diskPath = LoopDevice::attach(diskFaults ? diskFaults->servedImage() : imagePath, options.faulty);
 }
 
 void TestDrive::mount() {
@@ -101,15 +108,34 @@ void TestDrive::mount() {
 void TestDrive::eject() {
     if (!isConnected()) return;
     // A plain unmount waits until everything is written.
+    if (diskFaults) diskFaults->heal();
     umount2(QFile::encodeName(mountPoint), 0);
     LoopDevice::detach(diskPath);
     diskPath.clear();
+    diskFaults.reset();
     QDir().rmdir(mountPoint);
     QDir().rmdir(mountPoint.section(u'/', 0, -2));
 }
 
 void TestDrive::pull() {
     if (!isConnected()) return;
+    if (diskFaults) diskFaults->strike(Fault::Vanish, Transfer::Read);
     LoopDevice::cutOff(diskPath);
     eject();
+}
+
+DiskFaults& TestDrive::faults() const {
+    if (!diskFaults) throw std::logic_error("Only a connected drive with .faulty = true can fail");
+    return *diskFaults;
+}
+
+void TestDrive::fillUp(qint64 bytesLeft) {
+    QFile filler(path(".filler"));
+    const qint64 size = QStorageInfo(mountPoint).bytesAvailable() - bytesLeft;
+    if (!filler.open(QIODevice::WriteOnly) || posix_fallocate(filler.handle(), 0, size) != 0)
+        throw std::runtime_error("Can't fill " + mountPoint.toStdString());
+}
+
+bool TestDrive::limitSpeed(qint64 bytesPerSecond) {
+    return LoopDevice::limitSpeed(diskPath, bytesPerSecond);
 }
