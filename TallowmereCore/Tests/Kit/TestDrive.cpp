@@ -12,11 +12,13 @@
 #include <cerrno>
 #include <cstring>
 #include <stdexcept>
+#include <thread>
 
 #include "Kit/Command.h"
 #include "Kit/LoopDevice.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
+#include "Platform/Mounts.h"
 
 namespace {
 
@@ -32,6 +34,19 @@ QByteArray partitionTable(qint64 diskSize, quint8 type) {
     table[510] = char(0x55);
     table[511] = char(0xaa);
     return table;
+}
+
+struct FileSystem {
+    quint8 partitionType;
+    QString program;
+    QStringList arguments;  // the volume's name follows
+};
+
+const FileSystem& fileSystem(const QString& name) {
+    static const QMap<QString, FileSystem> all{{"ext4", {0x83, "mkfs.ext4", {"-q", "-m", "0", "-L"}}},
+                                               {"exfat", {0x07, "mkfs.exfat", {"-n"}}},
+                                               {"vfat", {0x0c, "mkfs.vfat", {"-F", "32", "-n"}}}};
+    return *all.constFind(name);
 }
 
 // The folder's name carries the test process's, so that it is found and removed if the process dies.
@@ -52,15 +67,12 @@ TestDrive::TestDrive(Options given)
     : options(std::move(given)),
       imagePath(TestFolder::unused(QStringLiteral("drive"))),
       mountPoint(newMountPoint(options.name)) {
-    const bool isExt4 = options.fileSystem == QLatin1String("ext4");
-    TestFiles::write(imagePath, partitionTable(options.size, isExt4 ? 0x83 : 0x07));
+    const FileSystem& format = fileSystem(options.fileSystem);
+    TestFiles::write(imagePath, partitionTable(options.size, format.partitionType));
     if (!QFile::resize(imagePath, options.size))
         throw std::runtime_error("Can't make " + imagePath.toStdString());
     attach();
-    if (isExt4)
-        runTool(QStringLiteral("mkfs.ext4"), {"-q", "-m", "0", "-L", options.name, partition()});
-    else
-        runTool(QStringLiteral("mkfs.exfat"), {"-n", options.name, partition()});
+    runTool(format.program, format.arguments + QStringList{options.name, partition()});
     if (options.connected)
         mount();
     else
@@ -95,12 +107,31 @@ void TestDrive::attach() {
 }
 
 void TestDrive::mount() {
+    if (options.byDesktop) {
+        // UDisks2 needs a moment to learn of the partition.
+        const QStringList command{
+            "mount", "--no-user-interaction", "-o", options.readOnly ? "ro" : "rw", "-b", partition()};
+        for (int attempt = 0;; ++attempt) {
+            try {
+                runTool(QStringLiteral("udisksctl"), command);
+                break;
+            } catch (const std::runtime_error&) {
+                if (attempt == 100) throw;
+                std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            }
+        }
+        for (const Mount& mount : Mounts::all())
+            if (mount.source == partition()) mountPoint = mount.mountPoint;
+        return;
+    }
     QDir().mkpath(mountPoint);
     if (options.fileSystem == QLatin1String("exfat")) {
         runTool(QStringLiteral("mount.exfat-fuse"),
                 {"-o", options.readOnly ? "ro" : "rw", partition(), mountPoint});
     } else if (::mount(QFile::encodeName(partition()), QFile::encodeName(mountPoint),
-                       options.fileSystem.toLatin1(), options.readOnly ? MS_RDONLY : 0, nullptr) != 0) {
+                       options.fileSystem.toLatin1(), options.readOnly ? MS_RDONLY : 0,
+                       // Only the test itself writes, nothing in the background.
+                       options.fileSystem == QLatin1String("ext4") ? "noinit_itable" : nullptr) != 0) {
         throw std::runtime_error("Can't mount " + partition().toStdString() + ": " + std::strerror(errno));
     }
 }
@@ -113,6 +144,7 @@ void TestDrive::eject() {
     LoopDevice::detach(diskPath);
     diskPath.clear();
     diskFaults.reset();
+    if (options.byDesktop) return;  // it removes its own mount point
     QDir().rmdir(mountPoint);
     QDir().rmdir(mountPoint.section(u'/', 0, -2));
 }

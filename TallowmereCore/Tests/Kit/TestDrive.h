@@ -17,11 +17,12 @@ class TestDrive {
 public:
     struct Options {
         QString name = "DRIVE";       // the volume's name and the last part of its mount point
-        QString fileSystem = "ext4";  // or "exfat"
+        QString fileSystem = "ext4";  // or "exfat"; or "vfat", which only some kernels can mount
         qint64 size = 64 << 20;       // of the whole disk; the image only takes the space that is written
         bool readOnly = false;        // how it is mounted
         bool connected = true;
-        bool faulty = false;  // whether faults() may be used
+        bool byDesktop = false;  // whether UDisks2 mounts it, as a desktop does: slower
+        bool faulty = false;     // whether faults() may be used
     };
 
     explicit TestDrive(Options options);
@@ -30,7 +31,7 @@ public:
     TestDrive(const TestDrive&) = delete;
     TestDrive& operator=(const TestDrive&) = delete;
 
-    // The mount point, the same after each connect().
+    // The mount point, the same after each connect() unless the desktop chooses it.
     QString path() const { return mountPoint; }
     QString path(const QString& relative) const { return mountPoint + u'/' + relative; }
 
@@ -64,7 +65,7 @@ private:
 
     const Options options;
     const QString imagePath;
-    const QString mountPoint;
+    QString mountPoint;
     std::unique_ptr<DiskFaults> diskFaults;
     QString diskPath;
 };
