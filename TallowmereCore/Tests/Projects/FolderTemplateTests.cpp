@@ -3,9 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
-#include <QTemporaryDir>
 
-#include "Cards/ShootDay.h"
+#include "Kit/TestDrive.h"
 #include "Support/TMError.h"
 
 namespace {
@@ -62,8 +61,8 @@ TEST(FolderTemplate, SanitizesNames) {
         {QString(101, u'ä'), QString(101, u'ä')},   // 202 bytes, within 120 characters
         {QString(121, u'ä'), QString(120, u'ä')},   // 240 bytes
         {QString(120, u'語'), QString(66, u'語')},  // 360 bytes become 198
-        {QString("👨‍👩‍👧").repeated(20),
-         QString("👨‍👩‍👧").repeated(11)},  // 18 bytes each, never cut inside
+        {QString("👍🏽").repeated(40),
+         QString("👍🏽").repeated(25)},  // 8 bytes each, never cut inside
     };
     for (const auto& [name, expected] : cases) EXPECT_EQ(FolderTemplate::sanitize(name), expected);
 
@@ -74,6 +73,24 @@ TEST(FolderTemplate, SanitizesNames) {
 
     // Half a surrogate pair must not switch the cleaning off.
     EXPECT_FALSE(FolderTemplate::sanitize(QString("a/") + QChar(0xd800)).contains('/'));
+}
+
+TEST(FolderTemplate, RealDrivesTakeTheNames) {
+    NEEDS_DISKS();
+    QString everything;
+    for (char16_t c = 1; c < 256; ++c) everything += QChar(c);
+    const QStringList texts{
+        "Was nun?",         "a*?\"<>|:/\\b",   everything, QString(250, u'語'),
+        QString(250, u'ä'), "e\u0301te\u0301", " . x . ",  QString("👍🏽").repeated(99)};
+    for (const char* fileSystem : {"exfat", "ext4"}) {
+        const TestDrive drive({.fileSystem = fileSystem});
+        for (const QString& text : texts) {
+            const QString name = FolderTemplate::sanitize(text);
+            EXPECT_TRUE(QDir().mkdir(FolderTemplate::resolve(drive.path(), {name})))
+                << fileSystem << name.toStdString();
+            EXPECT_TRUE(QDir(drive.path()).entryList().contains(name)) << fileSystem << name.toStdString();
+        }
+    }
 }
 
 TEST(FolderTemplate, ResolvesBelowTheBaseOnly) {

@@ -3,18 +3,18 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
-#include <QTemporaryDir>
 #include <thread>
 
 #include "Engine/JSONStore.h"
 #include "Engine/SaveProblems.h"
+#include "Kit/TemporaryFolder.h"
 
 namespace {
 
 class ProjectStoreTest : public testing::Test {
 protected:
-    QTemporaryDir folder;
-    const QString path = folder.filePath("projects.json");
+    TemporaryFolder folder;
+    const QString path = folder.path("projects.json");
 
     ProjectsFile stored() const { return JSONStore::load<ProjectsFile>(path); }
 };
@@ -157,9 +157,9 @@ TEST_F(ProjectStoreTest, ChangesFromSeveralThreadsAllCount) {
 }
 
 TEST_F(ProjectStoreTest, AFailedSaveIsShownAndMadeGood) {
-    QFile inTheWay(folder.filePath("support"));
+    QFile inTheWay(folder.path("support"));
     ASSERT_TRUE(inTheWay.open(QIODevice::WriteOnly));
-    const QString blocked = folder.filePath("support/projects.json");
+    const QString blocked = folder.path("support/projects.json");
     ProjectStore store(blocked);
     const Project project = store.newProject("Film");
     store.flush();

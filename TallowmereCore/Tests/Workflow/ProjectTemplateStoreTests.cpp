@@ -3,7 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <QFileInfo>
-#include <QTemporaryDir>
+
+#include "Kit/TemporaryFolder.h"
 
 namespace {
 
@@ -14,8 +15,8 @@ QStringList names(const QString& path) {
 }
 
 TEST(ProjectTemplateStore, KeepsOneTemplateForEachNameInOrder) {
-    const QTemporaryDir folder;
-    const QString path = folder.filePath("vorlagen.json");
+    const TemporaryFolder folder;
+    const QString path = folder.path("vorlagen.json");
     ProjectTemplateStore::remove(QUuid::createUuid(), path);
     EXPECT_TRUE(QFileInfo::exists(path));
 
