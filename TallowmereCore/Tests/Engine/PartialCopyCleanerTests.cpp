@@ -7,11 +7,15 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include "Engine/CopyEngine.h"
+#include "Engine/JobStore.h"
 #include "Engine/PartialFiles.h"
 #include "Engine/RawIO.h"
 #include "Hashing/Hashing.h"
 #include "Kit/TemporaryFolder.h"
+#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
+#include "Scan/FileScanner.h"
 
 namespace {
 
@@ -116,4 +120,30 @@ TEST_F(PartialCopyCleanerTests, ReportsWhatStaysAndStopsWhenCancelled) {
     cancelled.cancel();
     EXPECT_TRUE(PartialCopyCleaner::plan({state}, {}, &cancelled).kept.isEmpty());
     EXPECT_EQ(PartialCopyCleaner::Plan().bytes(), 0u);
+}
+
+// The whole way: a real copy that is stopped, saved, found again and given up.
+TEST_F(PartialCopyCleanerTests, ClearsADriveAfterAnInterruptedCopy) {
+    NEEDS_DISKS();
+    const TestDrive drive({.name = "BACKUP", .fileSystem = "exfat"});
+    const QString card = folder.path("card"), roll = drive.path("Day1/A001");
+    TestFiles::make(card, {{"DCIM/1.MOV", 9'000'000}, {"DCIM/2.MOV", 9'000'000}, {"DCIM/3.MOV", 9'000'000}});
+    JobState job(card, std::nullopt, FileScanner().scan(card), {}, CopyMode::simultaneous,
+                 {DestinationState(roll, std::nullopt, "BACKUP", "disk:1", drive.path())});
+    JobStore jobs(folder.path("Jobs"));
+    const auto cancel = std::make_shared<CancelToken>();
+    CopyEngine engine({.blockSize = 1 << 20}, cancel);
+    engine.onStateChange = [&](const JobState& state) {
+        jobs.save(state, false);
+        if (state.destinations[0].status("DCIM/1.MOV") == DestFileStatus::copied) cancel->cancel();
+    };
+    jobs.save(engine.run(job), true);
+    ASSERT_TRUE(QFileInfo::exists(roll + "/DCIM/1.MOV"));
+
+    const auto plan = PartialCopyCleaner::plan(jobs.all(), {});
+    EXPECT_TRUE(paths(plan.remove).contains(roll + "/DCIM/1.MOV"));
+    EXPECT_TRUE(plan.kept.isEmpty());
+    EXPECT_TRUE(PartialCopyCleaner::run(plan).isEmpty());
+    EXPECT_FALSE(QFileInfo::exists(roll));
+    EXPECT_TRUE(QFileInfo::exists(drive.path("/.Trash-" + QString::number(getuid()) + "/files/1.MOV")));
 }
