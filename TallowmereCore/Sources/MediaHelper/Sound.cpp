@@ -26,6 +26,7 @@ void append(std::vector<float>& samples, const AVFrame& frame, int channel, int 
 
 // False when the track has all the samples it should have.
 bool add(TrackSound& sound, const AVFrame& frame, double seconds) {
+    if (frame.sample_rate <= 0) return false;
     const size_t channels = size_t(frame.ch_layout.nb_channels);
     if (channels != sound.channels.size()) sound.channels.assign(channels, {});
     sound.rate = frame.sample_rate;
@@ -68,12 +69,12 @@ std::optional<TrackSound> readTrack(MediaFile& file, const AVStream& stream, dou
     decoder->pkt_timebase = stream.time_base;
     if (avcodec_open2(decoder.get(), codec, nullptr) < 0) return std::nullopt;
 
-    file.select(stream);
+    if (!file.select(stream)) return std::nullopt;
     TrackSound sound;
     const Frame frame(av_frame_alloc());
     while (true) {
-        const Packet packet =
-            file.next();  // at the end none, for which the decoder gives what it still holds
+        // At the end there is none, for which the decoder gives what it still holds.
+        const Packet packet = file.next();
         if (avcodec_send_packet(decoder.get(), packet.get()) < 0) return sound;
         int error;
         while ((error = avcodec_receive_frame(decoder.get(), frame.get())) >= 0)
