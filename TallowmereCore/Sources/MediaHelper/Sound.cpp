@@ -19,9 +19,11 @@ void append(std::vector<float>& samples, const AVFrame& frame, int channel, int 
             double scale) {
     const bool planar = av_sample_fmt_is_planar(AVSampleFormat(frame.format));
     const auto* data = reinterpret_cast<const Sample*>(frame.extended_data[planar ? channel : 0]);
-    const int step = planar ? 1 : frame.ch_layout.nb_channels;
-    for (int i = 0; i < count; ++i)
-        samples.push_back(float((double(data[ptrdiff_t(i) * step + (planar ? 0 : channel)]) - zero) * scale));
+    const ptrdiff_t step = planar ? 1 : frame.ch_layout.nb_channels;
+    const size_t start = samples.size();
+    samples.resize(start + size_t(count));
+    for (ptrdiff_t i = 0; i < count; ++i)
+        samples[start + size_t(i)] = float((double(data[i * step + (planar ? 0 : channel)]) - zero) * scale);
 }
 
 // False when the track has all the samples it should have.
@@ -31,9 +33,11 @@ bool add(TrackSound& sound, const AVFrame& frame, double seconds) {
     if (channels != sound.channels.size()) sound.channels.assign(channels, {});
     sound.rate = frame.sample_rate;
     const double wanted = std::min(seconds * sound.rate, maxSamples / double(channels));
-    const int count = int(std::min<double>(frame.nb_samples, wanted - double(sound.channels[0].size())));
+    const double missing = wanted - double(sound.channels[0].size());
+    const int count = int(std::clamp<double>(missing, 0, frame.nb_samples));
     for (int channel = 0; channel < int(channels); ++channel) {
         std::vector<float>& samples = sound.channels[size_t(channel)];
+        samples.reserve(size_t(wanted));
         switch (av_get_packed_sample_fmt(AVSampleFormat(frame.format))) {
             case AV_SAMPLE_FMT_U8:
                 append<uint8_t>(samples, frame, channel, count, 128, 0x1p-7);
