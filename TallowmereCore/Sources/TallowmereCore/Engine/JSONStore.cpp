@@ -138,7 +138,7 @@ void JSONStore::saveText(const QList<QByteArray>& pieces, const QString& path) {
     if (!QDir().mkpath(folder)) throw TMError::io(QStringLiteral("create ") + folder, errno ? errno : EIO);
     const QString temporary = path + QStringLiteral(".new");
     writeNew(temporary, pieces);
-    if (QFileInfo::exists(path)) {
+    if (QFileInfo(path).isFile()) {
         if (isHealthy(path)) {
             try {
                 keepPrevious(path);
