@@ -46,10 +46,10 @@ QDBusMessage UDisks::call(const QString& object, const char* interface, const ch
     return SystemBus::call(request, deadline - std::chrono::steady_clock::now());
 }
 
-QDBusMessage UDisks::callOnceKnown(const QString& device, const char* interface, const char* method,
+QDBusMessage UDisks::callOnceKnown(const QString& object, const char* interface, const char* method,
                                    const QVariantList& arguments) {
     for (;;) {
-        const auto answer = call(object(device), interface, method, arguments);
+        const auto answer = call(object, interface, method, arguments);
         const bool isKnown = answer.errorName() != QDBusError::errorString(QDBusError::UnknownMethod);
         if (isKnown || std::chrono::steady_clock::now() + 100ms > deadline) return answer;
         std::this_thread::sleep_for(100ms);
@@ -74,29 +74,30 @@ std::optional<QString> UDisks::drive(const QString& disk) {
 UDisks::Failure UDisks::mount(const QString& device, bool readOnly) {
     QVariantMap options;
     if (readOnly) options[QStringLiteral("options")] = QStringLiteral("ro");
-    return failure(callOnceKnown(device, "org.freedesktop.UDisks2.Filesystem", "Mount", {options}));
+    return failure(callOnceKnown(object(device), "org.freedesktop.UDisks2.Filesystem", "Mount", {options}));
 }
 
 UDisks::Failure UDisks::unmount(const QString& device) {
-    return failure(callOnceKnown(device, "org.freedesktop.UDisks2.Filesystem", "Unmount", {QVariantMap()}));
+    return failure(
+        callOnceKnown(object(device), "org.freedesktop.UDisks2.Filesystem", "Unmount", {QVariantMap()}));
 }
 
 UDisks::Failure UDisks::formatExFAT(const QString& disk, const QString& volumeName) {
     const QString device = object(disk);
-    const auto table =
-        call(device, "org.freedesktop.UDisks2.Block", "Format", {QStringLiteral("gpt"), QVariantMap()});
+    const auto table = callOnceKnown(device, "org.freedesktop.UDisks2.Block", "Format",
+                                     {QStringLiteral("gpt"), QVariantMap()});
     if (const auto reason = failure(table)) return reason;
 
     // All of the disk, for the type of partition that other systems expect exFAT in.
     const quint64 start = 1 << 20;
     const quint64 toTheEnd = 0;
-    const auto volume =
-        call(device, "org.freedesktop.UDisks2.PartitionTable", "CreatePartitionAndFormat",
-             {start, toTheEnd, QStringLiteral("ebd0a0a2-b9e5-4433-87c0-68b6b72699c7"), QString(),
-              QVariantMap(), QStringLiteral("exfat"), QVariantMap{{QStringLiteral("label"), volumeName}}});
+    const auto volume = callOnceKnown(
+        device, "org.freedesktop.UDisks2.PartitionTable", "CreatePartitionAndFormat",
+        {start, toTheEnd, QStringLiteral("ebd0a0a2-b9e5-4433-87c0-68b6b72699c7"), QString(), QVariantMap(),
+         QStringLiteral("exfat"), QVariantMap{{QStringLiteral("label"), volumeName}}});
     if (const auto reason = failure(volume)) return reason;
     const QString partition = volume.arguments().value(0).value<QDBusObjectPath>().path();
-    return failure(call(partition, "org.freedesktop.UDisks2.Filesystem", "Mount", {QVariantMap()}));
+    return failure(callOnceKnown(partition, "org.freedesktop.UDisks2.Filesystem", "Mount", {QVariantMap()}));
 }
 
 void UDisks::lock(const QString& device) {

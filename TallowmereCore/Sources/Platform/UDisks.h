@@ -31,7 +31,7 @@ private:
     QDBusMessage call(const QString& object, const char* interface, const char* method,
                       const QVariantList& arguments);
     // UDisks2 learns of a new volume a little later than we may do.
-    QDBusMessage callOnceKnown(const QString& device, const char* interface, const char* method,
+    QDBusMessage callOnceKnown(const QString& object, const char* interface, const char* method,
                                const QVariantList& arguments);
     QVariantMap properties(const QString& object, const char* interface);
     std::optional<QString> drive(const QString& disk);  // its object, if it has one

@@ -6,7 +6,6 @@
 #include <sys/ioctl.h>
 #include <unistd.h>
 
-#include <QDir>
 #include <QFile>
 #include <QProcess>
 #include <QtEndian>
@@ -159,8 +158,7 @@ TEST(LinuxDisks, DecidesHowCardsAreMountedWhileItHoldsThem) {
     NEEDS_DISKS();
     if (!QFile::exists("/run/udev/control")) GTEST_SKIP() << "udevd is not running";
     // The rule of the package, for disk images instead of USB.
-    QByteArray rule = TestFiles::read(
-        QDir::cleanPath(QStringLiteral(FIXTURES "/../../../Sources/Platform/81-vasterline-cards.rules")));
+    QByteArray rule = TestFiles::read(QStringLiteral(TEST_BIN_DIR "/../lib/udev/rules.d/81-vasterline-cards.rules"));
     const QByteArray usb = "SUBSYSTEMS==\"usb|firewire\"";
     ASSERT_TRUE(rule.contains(usb));
     const QString installed = "/run/udev/rules.d/82-vasterline-test.rules";
