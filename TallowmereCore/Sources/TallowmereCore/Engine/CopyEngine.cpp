@@ -67,6 +67,10 @@ JobState CopyEngine::run(JobState& job) {
         CopyPhase copying(conductor, recorder, job, stateChanged);
         job.phase = JobPhase::copying;
         if (!job.copyStarted) job.copyStarted = clock->now();
+        for (DestinationState& destination : job.destinations) {
+            destination.offline = false;  // a drive that dropped out gets another chance
+            destination.offlineReason.reset();
+        }
         copying.prepareDestinations(isResumed);
         copying.copyFiles();
         copying.flushDestinations();

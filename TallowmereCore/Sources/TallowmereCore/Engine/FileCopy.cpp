@@ -237,8 +237,9 @@ void FileCopy::loseCard(const TMError& error) {
         if (part == started.rend() || part->writer->isOpen()) destinations << target.destination;
     }
     for (const Part& part : started) part.writer->end(false);
-    entries.push_back(
-        [file = file, read, destinations](JobRecorder& job) { job.notCopied(file, read, destinations); });
+    if (!context->isCancelled())
+        entries.push_back(
+            [file = file, read, destinations](JobRecorder& job) { job.notCopied(file, read, destinations); });
     finished = true;
 }
 
