@@ -83,8 +83,13 @@ private:
             if (drive != &card) QDir(drive->path("Copy")).removeRecursively();
             runTool("sync", {"-f", drive->path()});
         }
+        emptyCache();
+    }
+
+    static void emptyCache() {
         QFile caches("/proc/sys/vm/drop_caches");
-        if (caches.open(QIODevice::WriteOnly)) caches.write("3");
+        if (!caches.open(QIODevice::WriteOnly) || caches.write("3") != 1)
+            throw std::runtime_error("Can't empty the cache");
     }
 
     double engine() {
@@ -154,8 +159,7 @@ private:
                 runTool("cp", {"-a", card.path("DCIM"), drive->path("Copy")});
                 runTool("sync", {"-f", drive->path()});
             }
-            QFile caches("/proc/sys/vm/drop_caches");
-            if (caches.open(QIODevice::WriteOnly)) caches.write("3");
+            emptyCache();
             for (const QString& root : {card.path("DCIM"), first.path("Copy"), second.path("Copy")})
                 checksum(root);
         });

@@ -98,6 +98,7 @@ JobState CopyEngine::run(JobState& job) {
     }
     conductor.awaitCrew();
     context->mailbox.close();
+    context->crew.dismiss();
     stateChanged();
     return job;
 }
