@@ -28,15 +28,17 @@ namespace {
 
 struct Case {
     const char* name;
+    int rounds;  // the best one counts, so that other programs disturb less
+    bool comparesBare;
     int files;
     qint64 fileSize;
     qint64 speed;  // of each disk in bytes per second; 0: as fast as it can
 };
 
 constexpr Case cases[] = {
-    {"limited", 8, 256 << 20, 200'000'000},
-    {"unlimited", 8, 256 << 20, 0},
-    {"small", 10'000, 100'000, 0},
+    {"limited", 1, false, 8, 256 << 20, 200'000'000},
+    {"unlimited", 5, true, 8, 256 << 20, 0},
+    {"small", 1, false, 10'000, 100'000, 0},
 };
 
 double secondsFor(const std::function<void()>& work) {
@@ -63,10 +65,15 @@ public:
     void run() {
         const double bytes = double(test.files) * double(test.fileSize);
         std::printf("%s: %d files of %.1f MB\n", test.name, test.files, double(test.fileSize) / 1e6);
-        const double own = engine();
+        double own = engine();
+        double other = test.comparesBare ? bare() : 0;
+        for (int round = 1; round < test.rounds; ++round) {
+            own = std::min(own, engine());
+            if (test.comparesBare) other = std::min(other, bare());
+        }
         std::printf("  engine              %6.1f s\n", own);
         if (test.speed > 0) compare("unavoidable", 2 * bytes / double(test.speed), own, 1.1);
-        if (test.speed == 0 && test.files < 100) compare("bare program", bare(), own, 1.2);
+        if (test.comparesBare) compare("bare program", other, own, 1.2);
         compare("by hand", byHand(), own, test.speed > 0 ? 0.45 : 1);
     }
 
@@ -134,8 +141,6 @@ private:
             QDir().mkpath(QFileInfo(drive->path("Copy/" + path)).path());
             targets.emplace_back(RawIO::createExclusive(drive->path("Copy/" + path)));
         }
-        // Two buffers: one is written while the other is read.
-        RawIO::Buffer buffers[2] = {RawIO::alignedBuffer(blockSize), RawIO::alignedBuffer(blockSize)};
         std::vector<std::future<void>> writes;
         for (int turn = 0;; turn = 1 - turn) {
             const size_t count = RawIO::readFully(source.fd(), buffers[turn].get(), blockSize);
@@ -189,6 +194,8 @@ private:
     static constexpr size_t blockSize = 16 << 20;
 
     const Case test;
+    // For the bare program: one is written while the other is read.
+    const RawIO::Buffer buffers[2] = {RawIO::alignedBuffer(blockSize), RawIO::alignedBuffer(blockSize)};
     const qint64 diskSize = 3ll << 30;
     TestDrive card{{.name = "CARD", .size = diskSize}};
     TestDrive first{{.name = "FIRST", .size = diskSize}};
