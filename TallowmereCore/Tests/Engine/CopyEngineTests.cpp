@@ -68,8 +68,13 @@ protected:
 };
 
 TEST_F(CopyEngineTest, CopiesEverythingAndProvesIt) {
+    const auto openFilesAndThreads = [] {
+        return QDir("/proc/self/fd").entryList().size() + 1000 * QDir("/proc/self/task").entryList().size();
+    };
+    const auto before = openFilesAndThreads();
     JobState job = newJob({HashAlgorithm::xxh64, HashAlgorithm::md5, HashAlgorithm::blake3});
     run(job);
+    EXPECT_EQ(openFilesAndThreads(), before);
     EXPECT_EQ(codes(job), "");
     EXPECT_EQ(job.phase, JobPhase::done);
     EXPECT_TRUE(job.secondReadDone && job.finalCheckPassed);
@@ -200,6 +205,30 @@ TEST_F(CopyEngineTest, TellsHowFarItIs) {
     EXPECT_EQ(last[JobPhase::verifying].perDestination, QList<double>({1, 1}));
     EXPECT_EQ(last[JobPhase::verifying].cardBytesTotal, job.totalBytes());
     EXPECT_EQ(states, job.files.size() + 5);
+}
+
+TEST_F(CopyEngineTest, WarnsOfADriveMuchSlowerThanTheOthers) {
+    struct Case {
+        double firstSpeed;
+        double secondSpeed;
+        quint64 bytes;
+        const char* issues;
+    };
+    for (const Case& test : {Case{400e6, 40e6, 1'000'000'000, "slow-disk"},
+                             {400e6, 60e6, 1'000'000'000, ""},
+                             {40e6, 30e6, 1'000'000'000, ""},
+                             {400e6, 40e6, 268'435'456, ""}}) {
+        JobState job = newJob();
+        job.files.clear();
+        for (qsizetype i = 0; i < 2; ++i) {
+            job.destinations[i].bytesWritten = test.bytes;
+            job.destinations[i].writeSeconds =
+                double(test.bytes) / (i == 0 ? test.firstSpeed : test.secondSpeed);
+        }
+        options.secondSourceRead = false;
+        run(job);
+        EXPECT_EQ(codes(job).substr(0, codes(job).find(' ')), *test.issues ? test.issues : "source-count");
+    }
 }
 
 TEST_F(CopyEngineTest, ADriveThatIsNotMountedIsNoFolder) {
