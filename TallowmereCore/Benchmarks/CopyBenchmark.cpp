@@ -16,6 +16,7 @@
 #include <future>
 
 #include "Engine/CopyEngine.h"
+#include "Engine/JobStore.h"
 #include "Engine/RawIO.h"
 #include "Hashing/StreamingHasher.h"
 #include "Kit/Command.h"
@@ -110,7 +111,9 @@ private:
         CopyOptions options;
         options.secondSourceRead = true;
         const double time = secondsFor([&] {
+            JobStore store(TestFolder::path() + "/jobs");
             CopyEngine engine(options, std::make_shared<CancelToken>());
+            engine.onStateChange = [&](const JobState& state) { store.save(state, false); };
             engine.run(job);
         });
         if (job.phase != JobPhase::done) throw std::runtime_error("The copy failed");

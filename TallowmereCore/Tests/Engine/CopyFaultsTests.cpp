@@ -9,6 +9,7 @@
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Scan/FileScanner.h"
+#include "Volumes/SystemVolumeProvider.h"
 
 namespace {
 
@@ -42,8 +43,8 @@ protected:
     JobState newJob() const {
         QList<DestinationState> destinations;
         for (const auto* drive : {first.get(), second.get()})
-            destinations << DestinationState(drive->path("Day1/A001"), drive == first.get() ? "1" : "2",
-                                             QFileInfo(drive->path()).fileName(), {}, drive->path());
+            destinations << DestinationState(drive->path("Day1/A001"),
+                                             *SystemVolumeProvider().info(drive->path()));
         return {card->path(),           std::nullopt,           FileScanner().scan(card->path()),
                 {HashAlgorithm::xxh64}, CopyMode::simultaneous, destinations};
     }
@@ -133,15 +134,21 @@ TEST_F(CopyFaults, APulledDriveIsNamedAndGoesOnWhenItReturns) {
 
     afterBlockRead = nullptr;
     first->connect();
-    VolumeInfo volume;
-    volume.uuid = "1";
-    volume.mountPath = first->path();
-    EXPECT_FALSE(job.remap({volume}));
+    EXPECT_TRUE(job.remap(SystemVolumeProvider().mountedVolumes()));
     run(job);
     EXPECT_EQ(codes(job), "");
     EXPECT_EQ(job.phase, JobPhase::done);
     EXPECT_EQ(job.resolvedIssues.size(), 2);
     EXPECT_TRUE(TestFiles::listing(first->path("Day1")) == TestFiles::listing(second->path("Day1")));
+}
+
+TEST_F(CopyFaults, ADriveOfTheSameNameIsNotTheSameDrive) {
+    JobState job = newJob();
+    job.destinations[0].volumeUUID = "the drive that used to be mounted here";
+    run(job);
+    EXPECT_EQ(codes(job), "dest-offline");
+    EXPECT_FALSE(QFile::exists(first->path("Day1")));
+    expectComplete(job, 1);
 }
 
 TEST_F(CopyFaults, ADriveThatChangesBytesIsFoundOutAndItsCopyReplaced) {

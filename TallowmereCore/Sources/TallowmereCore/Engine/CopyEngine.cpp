@@ -42,13 +42,12 @@ JobState CopyEngine::run(JobState& job) {
         ++job.resumeCount;
         setIssuesAside(job);
     }
-    if (job.algorithms.isEmpty()) job.algorithms = {job.primary()};
 
     const auto context = std::make_shared<CopyContext>();
     context->options = options;
     context->cancel = cancel;
     context->patience = patience;
-    context->algorithms = job.algorithms;
+    context->algorithms = job.algorithms.isEmpty() ? QList{job.primary()} : job.algorithms;
     context->afterBlockRead = afterBlockRead;
     context->card = std::make_shared<CopyPlace>();
     for (qsizetype i = 0; i < job.destinations.size(); ++i)
