@@ -36,6 +36,8 @@ std::optional<QString> sumListFolder(const QString& root);
 
 // The root that an "ascmhl" folder describes. Looks at the path alone.
 QString dataRoot(const QString& mhlFolder);
+// The folder that has to be there for a folder with lists to be made: the root, or the report folder.
+QString anchor(const QString& listFolder);
 
 // Brings the root's other folders up to date with the one that was just written. Gives those that are not.
 QStringList mirror(const QString& from, const QString& root);
