@@ -8,7 +8,9 @@
 #include <QStandardPaths>
 #include <array>
 
-QStringList Host::preferredLanguages() { return QLocale::system().uiLanguages(); }
+QStringList Host::preferredLanguages() {
+    return QLocale::system().uiLanguages();
+}
 
 std::optional<QString> Host::hostName() {
     std::array<char, 256> name{};
@@ -23,4 +25,12 @@ std::optional<QString> Host::prettyName() {
     return name.isEmpty() ? std::nullopt : std::optional(name);
 }
 
-QString Host::dataFolder() { return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation); }
+QStringList Host::arguments() {
+    QFile line(QStringLiteral("/proc/self/cmdline"));
+    if (!line.open(QIODevice::ReadOnly)) return {};
+    return QString::fromLocal8Bit(line.readAll()).split(QChar(0), Qt::SkipEmptyParts);
+}
+
+QString Host::dataFolder() {
+    return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+}

@@ -15,6 +15,9 @@ std::optional<QString> hostName();
 // The name that the user gave the computer, if any.
 std::optional<QString> prettyName();
 
+// The arguments that this process was started with, its own name first.
+QStringList arguments();
+
 // The folder for the application's own data (XDG_DATA_HOME). Not created.
 QString dataFolder();
 

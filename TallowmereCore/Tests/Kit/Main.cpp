@@ -11,6 +11,7 @@ int main(int argc, char** argv) {
     qputenv("XDG_DATA_HOME", (home + "/data").toUtf8());
     qputenv("XDG_CONFIG_HOME", (home + "/config").toUtf8());
     qputenv("XDG_CACHE_HOME", (home + "/cache").toUtf8());
+    qputenv("VASTERLINE_TESTS", "1");
     testing::InitGoogleTest(&argc, argv);
     const QCoreApplication application(argc, argv);
     const int result = RUN_ALL_TESTS();

@@ -1,0 +1,59 @@
+#include "Platform/FileIO.h"
+
+#include <errno.h>
+#include <fcntl.h>
+#include <linux/fs.h>
+#include <linux/magic.h>
+#include <stdio.h>
+#include <sys/ioctl.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include <QFile>
+
+#include "Platform/Mounts.h"
+
+bool FileIO::setDirect(int fd, bool on) {
+    const int flags = fcntl(fd, F_GETFL);
+    return flags >= 0 && fcntl(fd, F_SETFL, on ? flags | O_DIRECT : flags & ~O_DIRECT) == 0;
+}
+
+bool FileIO::isDirect(int fd) {
+    const int flags = fcntl(fd, F_GETFL);
+    return flags >= 0 && (flags & O_DIRECT);
+}
+
+void FileIO::dropCache(int fd, qint64 offset, qint64 length) {
+    posix_fadvise(fd, offset, length, POSIX_FADV_DONTNEED);
+}
+
+bool FileIO::dropDeviceCache(const QString& path) {
+    const QByteArray name = QFile::encodeName(path);
+    struct statfs info;
+    if (statfs(name.constData(), &info) != 0) return false;
+    if (info.f_type != FUSE_SUPER_MAGIC)
+        return true;  // the kernel's own file systems honour direct transfers
+    const auto mount = Mounts::holding(path);
+    if (!mount || !mount->source.startsWith(QLatin1String("/dev/"))) return true;  // a network share
+
+    // Only clean pages can be dropped: first the program's own buffers, then the device's.
+    const int folder = open(name.constData(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+    if (folder >= 0) {
+        fsync(folder);
+        close(folder);
+    }
+    const int device = open(QFile::encodeName(mount->source).constData(), O_RDONLY | O_CLOEXEC);
+    if (device < 0) return false;
+    fsync(device);
+    const bool dropped =
+        ioctl(device, BLKFLSBUF, 0) == 0 || posix_fadvise(device, 0, 0, POSIX_FADV_DONTNEED) == 0;
+    close(device);
+    return dropped;
+}
+
+int FileIO::renameNoReplace(const QString& from, const QString& to) {
+    return renameat2(AT_FDCWD, QFile::encodeName(from).constData(), AT_FDCWD,
+                     QFile::encodeName(to).constData(), RENAME_NOREPLACE) == 0
+               ? 0
+               : errno;
+}

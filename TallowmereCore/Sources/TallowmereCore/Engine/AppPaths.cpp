@@ -1,0 +1,30 @@
+#include "Engine/AppPaths.h"
+
+#include <QDir>
+#include <mutex>
+
+#include "Platform/Host.h"
+
+namespace {
+
+std::mutex lock;
+std::optional<QString> overriding;
+
+}  // namespace
+
+std::optional<QString> AppPaths::overridden() {
+    const std::lock_guard guard(lock);
+    return overriding;
+}
+
+void AppPaths::setOverride(const std::optional<QString>& folder) {
+    const std::lock_guard guard(lock);
+    overriding = folder;
+}
+
+QString AppPaths::support() {
+    if (const auto folder = overridden()) return *folder;
+    const QString folder = Host::dataFolder() + QStringLiteral("/Tallowmere");
+    QDir().mkpath(folder);
+    return folder;
+}

@@ -1,0 +1,37 @@
+#include "Engine/DestinationState.h"
+
+DestinationState::DestinationState(const QString& rollFolder, const VolumeInfo& volume)
+    : DestinationState(rollFolder, volume.uuid, volume.name, volume.physicalIdentity, volume.mountPath) {}
+
+DestinationState::DestinationState(QString rootPath, std::optional<QString> volumeUUID, QString volumeName,
+                                   QString physicalIdentity, std::optional<QString> volumeMountPath)
+    : rootPath(std::move(rootPath)),
+      volumeUUID(std::move(volumeUUID)),
+      volumeName(std::move(volumeName)),
+      physicalIdentity(std::move(physicalIdentity)),
+      volumeMountPath(std::move(volumeMountPath)) {}
+
+DestFileStatus DestinationState::status(const QString& relativePath) const {
+    const auto file = files.find(relativePath);
+    return file == files.end() ? DestFileStatus::pending : file->status;
+}
+
+bool DestinationState::allVerified() const {
+    return !files.isEmpty() && std::all_of(files.begin(), files.end(), [](const DestFileState& file) {
+        return file.status == DestFileStatus::verified;
+    });
+}
+
+double DestinationState::averageSpeed() const {
+    return writeSeconds > 0 ? double(bytesWritten) / writeSeconds : 0;
+}
+
+std::optional<QString> DestinationState::pathInVolume() const {
+    if (!volumeMountPath || !rootPath.startsWith(*volumeMountPath)) return std::nullopt;
+    QStringView rest = QStringView(rootPath).mid(volumeMountPath->size());
+    // "/Volumes/B10/Day1" does not lie in "/Volumes/B1".
+    if (!rest.isEmpty() && !rest.startsWith(u'/') && !volumeMountPath->endsWith(u'/')) return std::nullopt;
+    while (rest.startsWith(u'/')) rest = rest.mid(1);
+    while (rest.endsWith(u'/')) rest.chop(1);
+    return rest.toString();
+}

@@ -1,0 +1,187 @@
+#include "Engine/JSONStore.h"
+
+#include <errno.h>
+#include <fcntl.h>
+#include <stdio.h>
+#include <unistd.h>
+
+#include <QDateTime>
+#include <QDir>
+#include <QFileInfo>
+#include <limits>
+#include <mutex>
+
+#include "Engine/RawIO.h"
+#include "Support/ReadFile.h"
+
+namespace {
+
+constexpr qint64 noLimit = std::numeric_limits<qint64>::max();
+
+std::mutex keepLock;
+QList<QString> unreadablePaths;
+QSet<QString> lostPaths;
+QMap<QString, bool> healthy;  // whether a file last loaded or saved well, by clean path
+
+QString backupOf(const QString& path) {
+    return path + QStringLiteral(".bak");
+}
+
+QString cleanPath(const QString& path) {
+    return QDir::cleanPath(QFileInfo(path).absoluteFilePath());
+}
+
+void setHealthy(const QString& path, bool good) {
+    const std::lock_guard guard(keepLock);
+    healthy.insert(cleanPath(path), good);
+}
+
+// A file that this process has not read yet is looked at before it may take the place of a backup copy.
+bool isHealthy(const QString& path) {
+    {
+        const std::lock_guard guard(keepLock);
+        const auto known = healthy.constFind(cleanPath(path));
+        if (known != healthy.constEnd()) return *known;
+    }
+    try {
+        parseJSON(readFile(path, noLimit));
+        return true;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+void renameOver(const QString& from, const QString& to) {
+    if (rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) != 0)
+        throw TMError::io(QStringLiteral("rename ") + to, errno);
+}
+
+void writeNew(const QString& path, const QByteArray& content) {
+    QFile::remove(path);  // left by a process that died
+    const RawIO::File file(
+        open(QFile::encodeName(path).constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+    if (!file.isOpen()) throw TMError::io(QStringLiteral("create ") + path, errno);
+    try {
+        RawIO::writeFully(file.fd(), content.constData(), size_t(content.size()));
+        RawIO::fullSync(file.fd());
+    } catch (...) {
+        QFile::remove(path);
+        throw;
+    }
+}
+
+// The present version becomes the backup copy, and keeps its own name until the new version replaces it. A
+// second name for the same content costs nothing; where the file system has no such names it is copied.
+void keepPrevious(const QString& path) {
+    const QString temporary = backupOf(path) + QStringLiteral(".new");
+    QFile::remove(temporary);
+    if (link(QFile::encodeName(path).constData(), QFile::encodeName(temporary).constData()) != 0)
+        writeNew(temporary, readFile(path, noLimit));
+    renameOver(temporary, backupOf(path));
+}
+
+}  // namespace
+
+void JSONStore::saveText(const QByteArray& json, const QString& path) {
+    const QString folder = QFileInfo(path).absolutePath();
+    if (!QDir().mkpath(folder)) throw TMError::io(QStringLiteral("create ") + folder, errno ? errno : EIO);
+    const QString temporary = path + QStringLiteral(".new");
+    writeNew(temporary, json);
+    if (QFileInfo::exists(path) && isHealthy(path)) {
+        try {
+            keepPrevious(path);
+        } catch (const std::exception&) {
+            // The older backup copy stays, and the save goes on.
+        }
+    }
+    renameOver(temporary, path);
+    RawIO::syncFolder(folder);
+    setHealthy(path, true);
+}
+
+void JSONStore::Details::load(const QString& path, const Reader& read) {
+    const auto tryFile = [&](const QString& file) { read(readFile(file, noLimit)); };
+    try {
+        tryFile(path);
+        setHealthy(path, true);
+        return;
+    } catch (const std::exception&) {
+        const std::exception_ptr first = std::current_exception();
+        const bool existed = QFileInfo::exists(path);
+        if (existed) {
+            setHealthy(path, false);
+            keepAside(path);
+        }
+        try {
+            tryFile(backupOf(path));
+            return;
+        } catch (const std::exception&) {
+        }
+        if (existed) {
+            const std::lock_guard guard(keepLock);
+            lostPaths.insert(cleanPath(path));
+        }
+        std::rethrow_exception(first);
+    }
+}
+
+void JSONStore::keepAside(const QString& path) {
+    QByteArray content;
+    try {
+        content = readFile(path, noLimit);
+    } catch (const std::exception&) {
+        return;
+    }
+    const QFileInfo info(path);
+    const QDir folder = info.absoluteDir();
+    const QString prefix = info.fileName() + QStringLiteral(".unlesbar-");
+    const auto equals = [&](const QString& name) {
+        try {
+            return QFileInfo(folder.filePath(name)).size() == content.size() &&
+                   readFile(folder.filePath(name), noLimit) == content;
+        } catch (const std::exception&) {
+            return false;
+        }
+    };
+
+    QString kept;
+    QStringList names = folder.entryList(QDir::Files | QDir::Hidden, QDir::NoSort);
+    names.sort();
+    for (const QString& name : names) {
+        if (name.startsWith(prefix) && !name.endsWith(QLatin1String(".bak")) && equals(name)) {
+            kept = folder.filePath(name);
+            break;
+        }
+    }
+    if (kept.isEmpty()) {
+        const auto stamp = [] {
+            return QDateTime::currentDateTime().toString(QStringLiteral("yyyyMMdd-HHmmss"));
+        };
+        QString name = prefix + stamp();
+        for (int counter = 2; QFileInfo::exists(folder.filePath(name)); ++counter)
+            name = prefix + stamp() + u'-' + QString::number(counter);
+        kept = folder.filePath(name);
+        QFile::copy(path, kept);
+        if (QFileInfo::exists(backupOf(path))) QFile::copy(backupOf(path), backupOf(kept));
+    }
+    const std::lock_guard guard(keepLock);
+    if (!unreadablePaths.contains(kept)) unreadablePaths.append(kept);
+}
+
+QList<QString> JSONStore::unreadable() {
+    const std::lock_guard guard(keepLock);
+    return unreadablePaths;
+}
+
+QSet<QString> JSONStore::lost() {
+    const std::lock_guard guard(keepLock);
+    return lostPaths;
+}
+
+bool JSONStore::essentialDataLost() {
+    const QSet<QString> paths = lost();
+    return std::any_of(paths.begin(), paths.end(), [](const QString& path) {
+        return path.endsWith(QLatin1String("/history.json")) ||
+               path.endsWith(QLatin1String("/projects.json"));
+    });
+}

@@ -1,0 +1,93 @@
+#include "Engine/JobState.h"
+
+#include "Scan/Fingerprint.h"
+
+namespace {
+
+bool isVerifiedOn(const DestinationState& destination, const QList<ScannedFile>& files) {
+    return std::all_of(files.begin(), files.end(), [&](const ScannedFile& file) {
+        return destination.status(file.relativePath) == DestFileStatus::verified;
+    });
+}
+
+}  // namespace
+
+JobState::JobState(const QString& sourceRoot, const std::optional<QString>& sourceVolumeUUID,
+                   const ScanResult& scan, const QList<HashAlgorithm>& algorithms, CopyMode mode,
+                   const QList<DestinationState>& destinations)
+    : sourceRoot(sourceRoot),
+      sourceVolumeUUID(sourceVolumeUUID),
+      sourceFingerprint(Fingerprint::compute(scan, sourceVolumeUUID)),
+      files(scan.files),
+      skippedOnSource(scan.skipped),
+      directories(scan.directories),
+      algorithms(algorithms.isEmpty() ? QList{HashAlgorithm::xxh64} : algorithms),
+      mode(mode),
+      destinations(destinations) {}
+
+HashAlgorithm JobState::primary() const {
+    return algorithms.value(0, HashAlgorithm::xxh64);
+}
+
+std::optional<QString> JobState::sourceHash(const QString& relativePath,
+                                            std::optional<HashAlgorithm> algorithm) const {
+    const auto hashes = sourceHashes.find(relativePath);
+    if (hashes == sourceHashes.end()) return std::nullopt;
+    const auto hash = hashes->find(rawValue(algorithm.value_or(primary())));
+    return hash == hashes->end() ? std::nullopt : std::optional(*hash);
+}
+
+quint64 JobState::totalBytes() const {
+    quint64 sum = 0;
+    for (const ScannedFile& file : files) sum += file.size;
+    return sum;
+}
+
+bool JobState::isCompleteSuccess() const {
+    const auto isError = [](const Issue& issue) { return issue.severity == Severity::error; };
+    return !destinations.isEmpty() && !sourceChanged && finalCheckPassed &&
+           std::none_of(issues.begin(), issues.end(), isError) &&
+           std::all_of(destinations.begin(), destinations.end(),
+                       [&](const DestinationState& destination) { return isVerifiedOn(destination, files); });
+}
+
+qint64 JobState::verifiedDestinationCount() const {
+    if (files.isEmpty()) return 0;
+    return std::count_if(destinations.begin(), destinations.end(), [&](const DestinationState& destination) {
+        return isVerifiedOn(destination, files);
+    });
+}
+
+bool JobState::isResumable() const {
+    return phase != JobPhase::done && phase != JobPhase::cancelled && !sourceChanged;
+}
+
+QList<ScannedFile> JobState::remaining(const DestinationState& destination) const {
+    QList<ScannedFile> left;
+    for (const ScannedFile& file : files) {
+        const DestFileStatus status = destination.status(file.relativePath);
+        if (status == DestFileStatus::pending || status == DestFileStatus::failed) left << file;
+    }
+    return left;
+}
+
+bool JobState::remap(const QList<VolumeInfo>& volumes) {
+    bool allFound = true;
+    for (DestinationState& destination : destinations) {
+        const auto path = destination.pathInVolume();
+        if (!destination.volumeUUID || !path) continue;
+        const auto volume = std::find_if(volumes.begin(), volumes.end(), [&](const VolumeInfo& candidate) {
+            return candidate.uuid == destination.volumeUUID;
+        });
+        if (volume == volumes.end()) {
+            allFound = false;
+            continue;
+        }
+        destination.volumeMountPath = volume->mountPath;
+        destination.rootPath = volume->mountPath;
+        if (path->isEmpty()) continue;
+        if (!destination.rootPath.endsWith(u'/')) destination.rootPath += u'/';
+        destination.rootPath += *path;
+    }
+    return allFound;
+}

@@ -1,0 +1,14 @@
+#include "Engine/SupportLock.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+
+#include <QFile>
+
+bool SupportLock::take(const QString& folder) {
+    RawIO::File candidate(open(QFile::encodeName(folder + QStringLiteral("/.lock")).constData(),
+                               O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600));
+    if (!candidate.isOpen() || flock(candidate.fd(), LOCK_EX | LOCK_NB) != 0) return false;
+    file = std::move(candidate);
+    return true;
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QString>
+
+#include "Engine/RawIO.h"
+
+// Only one process may own the support folder: two would write over each other's stores. Held while the
+// object lives; the system releases it when the process dies.
+class SupportLock {
+public:
+    // False when another process holds the folder.
+    bool take(const QString& folder);
+
+private:
+    RawIO::File file;
+};

@@ -1,0 +1,35 @@
+#include "Hashing/Hashing.h"
+
+#include <QCryptographicHash>
+#include <cctype>
+
+#include "Hashing/C4.h"
+#include "Hashing/StreamingHasher.h"
+
+QString Hashing::hex(const QByteArray& bytes) {
+    return QString::fromLatin1(bytes.toHex());
+}
+
+QByteArray Hashing::hexToBytes(const QString& text) {
+    QByteArray digits;
+    for (const QChar character : text)
+        if (character.unicode() < 128 && std::isxdigit(character.unicode()))
+            digits.append(character.toLatin1());
+    // QByteArray would pair an odd number of digits from the end.
+    return QByteArray::fromHex(digits.left(digits.size() / 2 * 2));
+}
+
+QByteArray Hashing::digestBytes(const QString& value, HashAlgorithm algorithm) {
+    if (algorithm == HashAlgorithm::c4) return C4::decode(value).value_or(value.toUtf8());
+    return hexToBytes(value);
+}
+
+QString Hashing::hash(const QByteArray& data, HashAlgorithm algorithm) {
+    const auto hasher = makeHasher(algorithm);
+    hasher->update(data);
+    return hasher->finalize();
+}
+
+QString SHA256::hex(const QByteArray& data) {
+    return Hashing::hex(QCryptographicHash::hash(data, QCryptographicHash::Sha256));
+}

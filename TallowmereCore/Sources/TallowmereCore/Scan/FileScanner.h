@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QSet>
+
+#include "Scan/ScanResult.h"
+
+// Lists a card, or a folder that is checked later.
+struct FileScanner {
+    QSet<QString> excludedDirectoryNames{QStringLiteral("ascmhl")};  // neither listed nor entered
+    QSet<QString> extraIgnoredNames;                                 // treated like system names
+
+    // Never throws: whatever cannot be read is in `unreadable`, and callers have to look at it. A folder that
+    // cannot be opened at all gives an empty list and ".".
+    ScanResult scan(const QString& folder) const;
+
+    static const QSet<QString>& systemNames();
+    // Names that operating systems and this application leave behind, never footage.
+    static bool isSystemName(const QString& name);
+};

@@ -1,0 +1,121 @@
+#include "Engine/JSONStore.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+#include <csignal>
+
+#include "Engine/AppLog.h"
+#include "Engine/AppPaths.h"
+#include "Engine/SupportLock.h"
+#include "Support/LText.h"
+
+namespace {
+
+class JSONStoreTest : public testing::Test {
+protected:
+    QTemporaryDir folder;
+    QString path(const QString& name) const { return folder.filePath(name); }
+    void put(const QString& name, const QByteArray& content) {
+        QFile file(path(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+    }
+    QByteArray get(const QString& name) {
+        QFile file(path(name));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("(none)");
+    }
+    QStringList names() { return QDir(folder.path()).entryList(QDir::Files | QDir::Hidden, QDir::Name); }
+};
+
+TEST_F(JSONStoreTest, KeepsThePreviousVersion) {
+    const QString file = path("new/folder/history.json");
+    JSONStore::save(LText{"eins", "one"}, file);
+    EXPECT_FALSE(QFile::exists(file + ".bak"));
+    JSONStore::save(LText{"zwei", "two"}, file);
+    EXPECT_EQ(JSONStore::load<LText>(file).en, "two");
+    EXPECT_EQ(JSONStore::load<LText>(file + ".bak").en, "one");
+    EXPECT_EQ(QDir(path("new/folder")).entryList(QDir::Files | QDir::Hidden).size(), 2);
+}
+
+TEST_F(JSONStoreTest, ADamagedFileIsKeptAndNeverReplacesTheGoodBackup) {
+    JSONStore::save(LText{"", "one"}, path("history.json"));
+    JSONStore::save(LText{"", "two"}, path("history.json"));
+    put("history.json", "{\"de\": ");
+    EXPECT_EQ(JSONStore::load<LText>(path("history.json")).en, "one");
+    EXPECT_EQ(JSONStore::load<LText>(path("history.json")).en, "one");
+    EXPECT_FALSE(JSONStore::lost().contains(path("history.json")));
+
+    const auto aside = QDir(folder.path()).entryList({"history.json.unlesbar-*"}, QDir::Files);
+    ASSERT_EQ(aside.size(), 2);  // the damaged file once, with the backup copy beside it
+    EXPECT_EQ(get(aside[0]), "{\"de\": ");
+    EXPECT_EQ(aside[1], aside[0] + ".bak");
+    EXPECT_EQ(JSONStore::unreadable().count(path(aside[0])), 1);
+
+    JSONStore::save(LText{"", "three"}, path("history.json"));
+    EXPECT_EQ(JSONStore::load<LText>(path("history.json.bak")).en, "one");
+    JSONStore::save(LText{"", "four"}, path("history.json"));
+    EXPECT_EQ(JSONStore::load<LText>(path("history.json.bak")).en, "three");
+}
+
+TEST_F(JSONStoreTest, AFullDiskLeavesBothVersions) {
+    JSONStore::save(LText{"", "one"}, path("a.json"));
+    JSONStore::save(LText{"", "two"}, path("a.json"));
+    const auto before = names();
+    rlimit old;
+    getrlimit(RLIMIT_FSIZE, &old);
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit full{20'000, old.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_THROW(JSONStore::save(LText{QString(100'000, 'x'), ""}, path("a.json")), TMError);
+    setrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_EQ(JSONStore::load<LText>(path("a.json")).en, "two");
+    EXPECT_EQ(JSONStore::load<LText>(path("a.json.bak")).en, "one");
+    EXPECT_EQ(names(), before);
+}
+
+TEST_F(JSONStoreTest, OnlyALostStoreIsLost) {
+    EXPECT_THROW(JSONStore::load<LText>(path("none.json")), TMError);
+    put("other.json.bak", "{}");
+    EXPECT_THROW(JSONStore::load<LText>(path("other.json")), TMError);
+    put("job.json", "{}");
+    EXPECT_THROW(JSONStore::load<LText>(path("job.json")), TMError);
+    EXPECT_EQ(JSONStore::lost(), QSet{path("job.json")});
+    EXPECT_FALSE(JSONStore::essentialDataLost());
+
+    put("projects.json", "[]");
+    EXPECT_THROW(JSONStore::load<LText>(path("projects.json")), TMError);
+    EXPECT_TRUE(JSONStore::essentialDataLost());
+}
+
+TEST_F(JSONStoreTest, TwoDamagedVersionsOfOneSecondAreBothKept) {
+    for (const char* content : {"1", "2", "3"}) {
+        put("x.json", content);
+        JSONStore::keepAside(path("x.json"));
+    }
+    EXPECT_EQ(QDir(folder.path()).entryList({"x.json.unlesbar-*"}, QDir::Files).size(), 3);
+}
+
+TEST_F(JSONStoreTest, OneProcessOwnsTheSupportFolder) {
+    SupportLock first, second;
+    EXPECT_TRUE(first.take(folder.path()));
+    EXPECT_FALSE(second.take(folder.path()));
+}
+
+TEST_F(JSONStoreTest, TheLogStaysSmall) {
+    AppPaths::setOverride(folder.path());
+    put("vasterline.log", QByteArray(1'048'576, 'x'));
+    AppLog::write("one\ntwo");
+    AppLog::write("three");
+    AppLog::flush();
+    AppPaths::setOverride(std::nullopt);
+    EXPECT_EQ(get("vasterline-old.log").size(), 1'048'576 + 29);
+    EXPECT_TRUE(get("vasterline-old.log").endsWith("  one two\n"));
+    EXPECT_EQ(get("vasterline.log").size(), 27);
+}
+
+}  // namespace

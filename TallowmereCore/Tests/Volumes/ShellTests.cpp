@@ -1,0 +1,47 @@
+#include "Volumes/Shell.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+
+namespace {
+
+Shell::Result sh(const char* script, const std::optional<QByteArray>& input = std::nullopt,
+                 double timeout = 30) {
+    return Shell::run("/bin/sh", {"-c", script}, input, timeout);
+}
+
+TEST(Shell, GivesOutputOnlyForSuccess) {
+    const auto good = sh("printf out; printf err >&2");
+    EXPECT_EQ(good.status, 0);
+    EXPECT_EQ(good.output, "out");
+    EXPECT_EQ(good.error, "err");
+    EXPECT_EQ(sh("true").output, "");
+    const auto bad = sh("echo out; echo why >&2; exit 3");
+    EXPECT_EQ(bad.status, 3);
+    EXPECT_FALSE(bad.output);
+    EXPECT_EQ(bad.error, "why\n");
+    EXPECT_EQ(sh("kill -9 $$").status, 9);
+    EXPECT_EQ(Shell::run("/nothing/there", {}, std::nullopt, 5).status, -1);
+    EXPECT_FALSE(Shell::run("/etc/hostname", {}, std::nullopt, 5).error.isEmpty());
+}
+
+TEST(Shell, FeedsLargeInputWhileItReads) {
+    const QByteArray input(5'000'000, 'x');
+    EXPECT_EQ(sh("cat", input).output, input);
+    EXPECT_EQ(sh("head -c 3", input).output, "xxx");  // leaves the rest unread
+    EXPECT_EQ(sh("cat", QByteArray()).output, "");
+}
+
+TEST(Shell, NeverWaitsLongerThanItsLimit) {
+    for (const char* script : {"sleep 60", "exec >&- 2>&-; sleep 60",
+                               "trap '' TERM; while :; do sleep 1; done", "yes", "sleep 60 & exit 0"}) {
+        const auto start = std::chrono::steady_clock::now();
+        const auto result = sh(script, QByteArray(1'000'000, 'x'), 1.5);
+        EXPECT_EQ(result.status, -2) << script;
+        EXPECT_EQ(result.error, "timeout after 1 s: /bin/sh -c " + QString(script));
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << script;
+    }
+}
+
+}  // namespace
