@@ -35,3 +35,19 @@ TEST(SimpleXML, RefusesBrokenAndHostileDocuments) {
     }
     EXPECT_THROW(SimpleXML::parseFile("/dev/zero"), TMError);
 }
+
+TEST(SimpleXML, HandsOverTheEntriesOfAList) {
+    QStringList entries;
+    const auto root = SimpleXML::parseList(
+        "<r><other><e>no</e></other><list><e a='1'><f>x</f></e><e>y</e></list><list><e>z</e></list></r>",
+        "list", [&](const XMLNode& entry) {
+            entries << entry.text + (entry.child("f") ? entry.child("f")->text : QString());
+        });
+    EXPECT_EQ(entries, QStringList({"x", "y"}));
+    EXPECT_EQ(root->children.size(), 3);
+    EXPECT_TRUE(root->child("list")->children.isEmpty());
+    EXPECT_EQ(root->all("e").size(), 2);  // outside the list they are part of the tree
+    EXPECT_THROW(SimpleXML::parseList("<r><list><e/></list></r>", "list",
+                                      [](const XMLNode&) { throw TMError::cancelled(); }),
+                 TMError);
+}

@@ -1,34 +1,129 @@
 #include "Support/SimpleXML.h"
 
+#include <expat.h>
+
 #include <QHash>
-#include <QXmlStreamReader>
+#include <cstring>
+#include <vector>
 
 #include "Support/ReadFile.h"
 
 namespace {
 
-constexpr qsizetype maxDepth = 256;
+constexpr size_t maxDepth = 256;
 
 [[noreturn]] void invalid(const QString& reason) {
     const QString text = reason.isEmpty() ? QStringLiteral("?") : reason;
     throw TMError::message({QStringLiteral("XML ungültig: ") + text, QStringLiteral("Invalid XML: ") + text});
 }
 
-// Large lists repeat a handful of names a million times; each is kept once.
-class Names {
+// Builds the tree while the document is read.
+class Builder {
 public:
-    QString local(QStringView tag) {
-        const auto known = names.constFind(tag);
-        if (known != names.constEnd()) return known->second;
-        const QString whole = tag.toString();
-        const QStringList parts = whole.split(u':', Qt::SkipEmptyParts);
-        const QString name = parts.isEmpty() ? whole : parts.last();
-        names.insert(whole, {whole, name});  // the key looks at the first text
-        return name;
+    // Children of the first element `list` below the root go to `entry` instead of into the tree.
+    explicit Builder(const QString& list = {}, std::function<void(const XMLNode&)> entry = nullptr)
+        : list(list), entry(std::move(entry)), parser(XML_ParserCreate(nullptr), XML_ParserFree) {
+        if (!parser) throw std::bad_alloc();
+        XML_SetUserData(parser.get(), this);
+        XML_SetElementHandler(
+            parser.get(),
+            [](void* self, const char* tag, const char** attributes) { of(self).begin(tag, attributes); },
+            [](void* self, const char*) { of(self).end(); });
+        XML_SetCharacterDataHandler(parser.get(), [](void* self, const char* text, int count) {
+            if (!of(self).isCDATA) of(self).open.back()->rawText += QUtf8StringView(text, count).toString();
+        });
+        XML_SetCdataSectionHandler(
+            parser.get(), [](void* self) { of(self).isCDATA = true; },
+            [](void* self) { of(self).isCDATA = false; });
+        // A document that brings its own entities can grow without limit, or ask for other files.
+        XML_SetEntityDeclHandler(parser.get(), [](void* self, const char*, int, const char*, int, const char*,
+                                                  const char*, const char*, const char*) {
+            of(self).refuse(QStringLiteral("entity declarations"));
+        });
+        XML_SetSkippedEntityHandler(parser.get(), [](void* self, const char*, int) {
+            of(self).refuse(QStringLiteral("undefined entity"));
+        });
+    }
+
+    std::shared_ptr<XMLNode> build(const QByteArray& data) {
+        constexpr qsizetype most = 1 << 30;  // the parser counts in int
+        bool isGood = true;
+        for (qsizetype done = 0; isGood && (done < data.size() || done == 0); done += most) {
+            const qsizetype count = std::min(most, data.size() - done);
+            isGood =
+                XML_Parse(parser.get(), data.constData() + done, int(count), done + count == data.size());
+        }
+        if (failure) std::rethrow_exception(failure);
+        if (!isGood) {
+            invalid(refusal.isEmpty() ? QString::fromLatin1(XML_ErrorString(XML_GetErrorCode(parser.get())))
+                                      : refusal);
+        }
+        return root;
     }
 
 private:
-    QHash<QStringView, std::pair<QString, QString>> names;
+    static Builder& of(void* self) { return *static_cast<Builder*>(self); }
+
+    void refuse(const QString& reason) {
+        refusal = reason;
+        XML_StopParser(parser.get(), false);
+    }
+
+    void begin(const char* tag, const char** attributes) {
+        if (open.size() >= maxDepth) return refuse(QStringLiteral("too deep"));
+        const auto node = std::make_shared<XMLNode>();
+        node->name = localName(tag);
+        for (; *attributes; attributes += 2)
+            node->attributes.insert(name(attributes[0]), QString::fromUtf8(attributes[1]));
+        if (open.empty()) {
+            root = node;
+        } else {
+            node->parent = open.back();
+            if (!isEntry()) open.back()->children.append(node);
+            if (open.size() == 1 && entry && !listNode && node->name == list) listNode = node;
+        }
+        open.push_back(node);
+    }
+
+    void end() {
+        const auto node = std::move(open.back());
+        open.pop_back();
+        node->text = node->rawText.trimmed();
+        if (!isEntry()) return;
+        try {
+            entry(*node);
+        } catch (...) {
+            failure = std::current_exception();  // must not pass through the parser
+            XML_StopParser(parser.get(), false);
+        }
+    }
+
+    // Whether the element that begins or has just ended is one of the list.
+    bool isEntry() const { return listNode && !open.empty() && open.back() == listNode; }
+
+    // Large lists repeat a handful of names a million times; each is kept once.
+    QString name(const char* text) {
+        const auto known = names.constFind(QByteArray::fromRawData(text, qsizetype(std::strlen(text))));
+        return known == names.constEnd() ? *names.insert(text, QString::fromUtf8(text)) : *known;
+    }
+
+    QString localName(const char* tag) {
+        const QString whole = name(tag);
+        if (!whole.contains(u':')) return whole;
+        const QStringList parts = whole.split(u':', Qt::SkipEmptyParts);
+        return parts.isEmpty() ? whole : parts.last();
+    }
+
+    const QString list;
+    const std::function<void(const XMLNode&)> entry;
+    const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser;
+    std::shared_ptr<XMLNode> root;
+    std::shared_ptr<XMLNode> listNode;
+    std::vector<std::shared_ptr<XMLNode>> open;
+    QHash<QByteArray, QString> names;
+    bool isCDATA = false;
+    QString refusal;
+    std::exception_ptr failure;
 };
 
 }  // namespace
@@ -73,46 +168,12 @@ std::optional<QString> XMLNode::attr(const QString& name) const {
 }
 
 std::shared_ptr<XMLNode> SimpleXML::parse(const QByteArray& data) {
-    QXmlStreamReader reader(data);
-    reader.setNamespaceProcessing(false);
-    Names names;
-    std::shared_ptr<XMLNode> root;
-    QList<std::shared_ptr<XMLNode>> open;
-    while (!reader.atEnd()) {
-        switch (reader.readNext()) {
-            case QXmlStreamReader::DTD:
-                // A document that brings its own entities can grow without limit, or ask for other files.
-                if (!reader.entityDeclarations().isEmpty()) invalid(QStringLiteral("entity declarations"));
-                break;
-            case QXmlStreamReader::StartElement: {
-                if (open.size() >= maxDepth) invalid(QStringLiteral("too deep"));
-                const auto node = std::make_shared<XMLNode>();
-                node->name = names.local(reader.qualifiedName());
-                for (const auto& attribute : reader.attributes())
-                    node->attributes.insert(attribute.qualifiedName().toString(),
-                                            attribute.value().toString());
-                if (open.isEmpty()) {
-                    root = node;
-                } else {
-                    node->parent = open.last();
-                    open.last()->children.append(node);
-                }
-                open.append(node);
-                break;
-            }
-            case QXmlStreamReader::Characters:
-                if (!open.isEmpty() && !reader.isCDATA()) open.last()->rawText += reader.text();
-                break;
-            case QXmlStreamReader::EndElement:
-                open.last()->text = open.last()->rawText.trimmed();
-                open.removeLast();
-                break;
-            default:
-                break;
-        }
-    }
-    if (reader.hasError() || !root) invalid(reader.errorString());
-    return root;
+    return Builder().build(data);
+}
+
+std::shared_ptr<XMLNode> SimpleXML::parseList(const QByteArray& data, const QString& list,
+                                              const std::function<void(const XMLNode&)>& entry) {
+    return Builder(list, entry).build(data);
 }
 
 std::shared_ptr<XMLNode> SimpleXML::parseFile(const QString& path, qint64 limit) {

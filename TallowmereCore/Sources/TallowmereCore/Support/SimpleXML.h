@@ -3,6 +3,7 @@
 #include <QByteArray>
 #include <QList>
 #include <QMap>
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -27,7 +28,8 @@ public:
     std::optional<QString> attr(const QString& name) const;
 };
 
-// Reads outside XML into a tree. At most 256 levels; a plain DOCTYPE is accepted, entity declarations are not.
+// Reads outside XML into a tree. At most 256 levels; a plain DOCTYPE is accepted, entity declarations are
+// not.
 namespace SimpleXML {
 
 constexpr qint64 hashListLimit = 1'000'000'000;
@@ -35,6 +37,11 @@ constexpr qint64 sidecarLimit = 4'000'000;
 
 // Throws TMError::message for anything that is not well-formed.
 std::shared_ptr<XMLNode> parse(const QByteArray& data);
+
+// For lists too large for a tree: the first element called `list` below the root stays empty there, and each
+// of its children is handed over as soon as it has been read.
+std::shared_ptr<XMLNode> parseList(const QByteArray& data, const QString& list,
+                                   const std::function<void(const XMLNode&)>& entry);
 
 // Reads a regular file of at most `limit` bytes.
 std::shared_ptr<XMLNode> parseFile(const QString& path, qint64 limit = sidecarLimit);
