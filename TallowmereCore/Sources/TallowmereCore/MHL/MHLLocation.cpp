@@ -4,6 +4,7 @@
 
 #include "Engine/AppLog.h"
 #include "MHL/ListFiles.h"
+#include "MHL/ListedFiles.h"
 #include "MHL/MHLChain.h"
 #include "Platform/Mounts.h"
 #include "Projects/Project.h"
@@ -25,17 +26,6 @@ QString parentOf(const QString& path) {
 
 QString nameOf(const QString& path) {
     return path.mid(path.lastIndexOf(u'/') + 1);
-}
-
-// The path of an entry whose name the file system may hold in another Unicode form.
-QString entryPath(const QString& folder, const QString& name) {
-    const QString path = folder + u'/' + name;
-    const bool isASCII = std::all_of(name.begin(), name.end(), [](QChar c) { return c.unicode() < 0x80; });
-    if (isASCII || RawIO::stat(path)) return path;
-    const auto everything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-    for (const QString& other : QDir(folder).entryList(everything, QDir::Unsorted))
-        if (composed(other) == composed(name)) return folder + u'/' + other;
-    return path;
 }
 
 // Where "Prüfsummen" stands in the path of a side folder: REPORTS/Prüfsummen/…
@@ -88,8 +78,8 @@ QList<MHLLocation::Candidate> MHLLocation::candidates(const QString& root, int l
 }
 
 QString MHLLocation::side(const Candidate& candidate) {
-    QString path = entryPath(candidate.report, checksumFolder);
-    for (const QString& name : candidate.rel) path = entryPath(path, name);
+    QString path = ListedFiles::entry(candidate.report, checksumFolder);
+    for (const QString& name : candidate.rel) path = ListedFiles::entry(path, name);
     return path + u'/' + ownFolder;
 }
 
@@ -166,20 +156,4 @@ QStringList MHLLocation::mirror(const QString& from, const QString& root) {
         }
     }
     return behind;
-}
-
-std::optional<QString> MHLLocation::listedFile(const QString& root, const QString& path) {
-    QString place = root;
-    const QStringList names = path.split(u'/');
-    for (qsizetype i = 0; i < names.size(); ++i) {
-        const QString& name = names[i];
-        if (name.isEmpty() || name == QLatin1String(".") || name == QLatin1String("..") ||
-            name.contains(QChar::Null))
-            return std::nullopt;
-        place = entryPath(place, name);
-        const auto status = RawIO::stat(place);
-        const bool isLast = i + 1 == names.size();
-        if (status && !(isLast ? S_ISREG(status->st_mode) : S_ISDIR(status->st_mode))) return std::nullopt;
-    }
-    return place;
 }

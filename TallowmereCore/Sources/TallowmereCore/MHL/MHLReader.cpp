@@ -1,7 +1,7 @@
 #include "MHL/MHLReader.h"
 
 #include "Engine/AppLog.h"
-#include "Engine/RawIO.h"
+#include "MHL/ListedFiles.h"
 #include "MHL/MHLChain.h"
 #include "MHL/MHLLocation.h"
 #include "Support/ISO8601.h"
@@ -40,7 +40,7 @@ QMap<HashAlgorithm, QString> hashesIn(const std::shared_ptr<XMLNode>& node) {
 // Fills a generation from the elements of its list.
 class ListReader {
 public:
-    ListReader(const QString& root, MHLGeneration& generation) : root(root), generation(generation) {}
+    ListReader(const QString& root, MHLGeneration& generation) : files(root), generation(generation) {}
 
     void read(const XMLNode& entry) {
         const auto path = entry.child(pathName);
@@ -71,11 +71,11 @@ private:
 
     // Names may begin or end with a blank or a line break, but tools also lay out their lists with them. The
     // name counts as it stands, unless only the trimmed one exists or the text begins on a line of its own.
-    QString name(const XMLNode& path) const {
+    QString name(const XMLNode& path) {
         if (path.rawText == path.text) return path.text;
         const auto exists = [&](const QString& name) {
-            const auto place = MHLLocation::listedFile(root, name);
-            return place && RawIO::stat(*place);
+            const auto place = files.find(name);
+            return place && place->size;
         };
         if (exists(path.rawText)) return path.rawText;
         return path.rawText.startsWith(u'\n') || exists(path.text) ? path.text : path.rawText;
@@ -93,7 +93,7 @@ private:
         return lastDate;
     }
 
-    const QString root;
+    ListedFiles files;
     MHLGeneration& generation;
     QMap<QString, std::pair<QString, std::optional<Date>>> last;
 };
