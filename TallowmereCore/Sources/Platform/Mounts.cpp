@@ -3,6 +3,8 @@
 #include <QDir>
 #include <QFile>
 
+#include "Platform/DeviceTree.h"
+
 namespace {
 
 // The kernel writes blanks, tabs, line feeds and backslashes in names as three octal digits.
@@ -19,11 +21,22 @@ QString unescaped(const QByteArray& field) {
     return QString::fromUtf8(plain);
 }
 
-QString ourName(const QByteArray& kernelName) {
-    if (kernelName == "vfat" || kernelName == "msdos") return QStringLiteral("msdos");
-    if (kernelName == "hfsplus") return QStringLiteral("hfs");
-    if (kernelName == "cifs" || kernelName == "smb3") return QStringLiteral("smbfs");
-    return QString::fromUtf8(kernelName);
+QString deviceNumber(const Mount& mount) {
+    return QStringLiteral("%1:%2").arg(mount.major).arg(mount.minor);
+}
+
+// A mount that a program serves only says "fuseblk": what lies on the device tells the rest.
+Mount withRealFileSystem(Mount mount) {
+    if (mount.fileSystem != QLatin1String("fuseblk")) return mount;
+    const QString number = deviceNumber(mount);
+    const auto content = DeviceContent::of(DeviceTree().nameOf(number), number);
+    mount.fileSystem = content.fileSystem.value_or(mount.fileSystem);
+    return mount;
+}
+
+QList<Mount> table() {
+    QFile table(QStringLiteral("/proc/self/mountinfo"));
+    return table.open(QIODevice::ReadOnly) ? Mounts::parse(table.readAll()) : QList<Mount>();
 }
 
 }  // namespace
@@ -40,7 +53,7 @@ QList<Mount> Mounts::parse(const QByteArray& mountinfo) {
         const QList<QByteArray> device = front[2].split(':');
         Mount mount;
         mount.mountPoint = unescaped(front[4]);
-        mount.fileSystem = ourName(back[0]);
+        mount.fileSystem = ourFileSystemName(QString::fromUtf8(back[0]));
         mount.source = unescaped(back[1]);
         mount.major = device.value(0).toUInt();
         mount.minor = device.value(1).toUInt();
@@ -53,19 +66,27 @@ QList<Mount> Mounts::parse(const QByteArray& mountinfo) {
 }
 
 QList<Mount> Mounts::all() {
-    QFile table(QStringLiteral("/proc/self/mountinfo"));
-    return table.open(QIODevice::ReadOnly) ? parse(table.readAll()) : QList<Mount>();
+    QList<Mount> mounts = table();
+    for (Mount& mount : mounts) mount = withRealFileSystem(mount);
+    return mounts;
+}
+
+std::optional<QString> Mounts::device(const Mount& mount) {
+    if (!mount.source.startsWith(QLatin1String("/dev/"))) return std::nullopt;
+    // btrfs has a number of its own; its source names the device, maybe by a link.
+    const QString name = DeviceTree().nameOf(deviceNumber(mount));
+    return name.isEmpty() ? QFileInfo(QFileInfo(mount.source).canonicalFilePath()).fileName() : name;
 }
 
 std::optional<Mount> Mounts::holding(const QString& path) {
     const QString clean = QDir::cleanPath(path);
     std::optional<Mount> best;
-    for (const Mount& mount : all()) {
+    for (const Mount& mount : table()) {
         const QString& point = mount.mountPoint;
         const bool holds = point == QLatin1String("/") || clean == point || clean.startsWith(point + u'/');
         if (holds && (!best || point.size() > best->mountPoint.size())) best = mount;
     }
-    return best;
+    return best ? std::optional(withRealFileSystem(*best)) : std::nullopt;
 }
 
 bool Mounts::isExternal(const QString& mountPoint) {

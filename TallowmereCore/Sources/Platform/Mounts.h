@@ -7,7 +7,7 @@
 // One entry of the system's mount table.
 struct Mount {
     QString mountPoint;
-    QString fileSystem;  // "exfat", "msdos", "hfs", "smbfs", "ext4" …: our own names, whatever the kernel says
+    QString fileSystem;  // "exfat", "msdos", "hfs", "smbfs", "ext4" …: the real one, also behind FUSE
     QString source;      // "/dev/sdb1", "//server/share"
     quint32 major = 0;   // of the device, as stat() tells it for files on this mount
     quint32 minor = 0;
@@ -16,12 +16,15 @@ struct Mount {
     bool operator==(const Mount&) const = default;
 };
 
-// What is mounted where. Only the kernel's table is read, never the mounted file systems, so that nothing here
-// can hang in a dead drive. Paths are absolute and clean.
+// What is mounted where. Only tables are read, never the mounted file systems, so that nothing here can hang
+// in a dead drive. Paths are absolute and clean.
 namespace Mounts {
 
 QList<Mount> all();
-QList<Mount> parse(const QByteArray& mountinfo);
+QList<Mount> parse(const QByteArray& mountinfo);  // fileSystem is still "fuseblk" for what a program serves
+
+// The device that a mount comes from, such as "sdb1"; none for shares and everything else without a device.
+std::optional<QString> device(const Mount& mount);
 
 // The mount that holds a path, whether or not the path exists.
 std::optional<Mount> holding(const QString& path);

@@ -7,6 +7,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <atomic>
 #include <filesystem>
 #include <stdexcept>
@@ -49,6 +50,7 @@ void clean(const QString& folder) {
 void cleanUpAfterTheDead(const QString& parent) {
     for (const QString& name : QDir(parent).entryList({prefix + u'*'}, QDir::Dirs)) {
         const QString folder = parent + u'/' + name;
+        if (QFileInfo(folder).ownerId() != geteuid()) continue;
         const int fd = lock(QFile::encodeName(folder), LOCK_EX | LOCK_NB);
         if (fd < 0) continue;
         clean(folder);
@@ -61,7 +63,7 @@ public:
     Folder() {
         const QString parent = QDir::tempPath();
         // Without this lock, another process could take a folder that has no lock yet for a dead one's.
-        const QByteArray gate = QFile::encodeName(parent + "/vasterline-test.lock");
+        const QByteArray gate = QFile::encodeName(parent + u'/' + prefix + QString::number(geteuid()));
         const int gateFd = open(gate, O_RDWR | O_CREAT | O_CLOEXEC, 0600);
         if (gateFd < 0 || flock(gateFd, LOCK_EX) != 0)
             throw std::runtime_error("Can't lock " + gate.toStdString());

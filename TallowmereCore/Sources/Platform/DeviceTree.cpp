@@ -1,0 +1,225 @@
+#include "Platform/DeviceTree.h"
+
+#include <QDir>
+#include <QUuid>
+
+#include "Platform/DeviceContent.h"
+
+namespace {
+
+std::optional<QString> text(const QString& folder, const char* name) {
+    QFile file(folder + u'/' + QLatin1String(name));
+    if (!file.open(QIODevice::ReadOnly)) return std::nullopt;
+    const QString value = QString::fromUtf8(file.read(4096)).trimmed();
+    return value.isEmpty() ? std::nullopt : std::optional(value);
+}
+
+quint64 number(const QString& folder, const char* name) {
+    return text(folder, name).value_or(QString()).toULongLong();
+}
+
+QString subsystem(const QString& folder) {
+    return QFileInfo(QFileInfo(folder + QStringLiteral("/subsystem")).canonicalFilePath()).fileName();
+}
+
+QString parentOf(const QString& folder) {
+    return QFileInfo(folder).path();
+}
+
+QStringList entries(const QString& folder) {
+    return QDir(folder).entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
+}
+
+// The device's own folder and those of everything it is attached to, nearest first.
+QStringList chain(QString folder) {
+    QStringList folders;
+    for (; folder.contains(QLatin1String("/devices/")); folder = parentOf(folder)) folders << folder;
+    return folders;
+}
+
+bool isPartition(const QString& folder) {
+    return QFile::exists(folder + QStringLiteral("/partition"));
+}
+
+QString wholeDisk(const QString& folder) {
+    return QFileInfo(isPartition(folder) ? parentOf(folder) : folder).fileName();
+}
+
+// Root hubs and other hubs are devices of their own: their names and serial numbers are not the drive's.
+bool isUSBDevice(const QString& folder) {
+    return QFile::exists(folder + QStringLiteral("/idVendor")) &&
+           text(folder, "bDeviceClass") != QLatin1String("09");
+}
+
+struct Attachment {
+    std::optional<QString> bus;
+    bool external = false;
+    bool card = false;
+};
+
+Attachment attachment(const QString& disk) {
+    Attachment found;
+    if (QFile::exists(disk + QStringLiteral("/loop")))
+        return {.bus = QStringLiteral("Disk Image"), .external = true};
+    const auto nearest = [&](const char* bus) {
+        if (!found.bus) found.bus = QLatin1String(bus);
+    };
+    for (const QString& folder : chain(disk)) {
+        const QString kind = subsystem(folder);
+        if (kind == QLatin1String("mmc")) {
+            // Memory that is soldered in speaks the same protocol as a card, but is none.
+            found.card = text(folder, "type") != QLatin1String("MMC");
+            nearest(found.card ? "Secure Digital" : "MMC");
+        } else if (kind == QLatin1String("usb")) {
+            nearest("USB");
+            found.external = true;
+        } else if (kind == QLatin1String("firewire")) {
+            nearest("FireWire");
+            found.external = true;
+        } else if (QFileInfo(folder).fileName().startsWith(QLatin1String("ata"))) {
+            nearest("SATA");
+        } else if (kind.startsWith(QLatin1String("nvme"))) {
+            nearest("PCI-Express");
+        } else if (kind == QLatin1String("pci")) {
+            // Thunderbolt: behind a port that leads out of the computer.
+            if (text(folder, "removable") == QLatin1String("removable")) found.external = true;
+        }
+    }
+    return found;
+}
+
+std::optional<QString> serialNumber(const QString& disk) {
+    for (const QString& folder : chain(disk)) {
+        if (const auto serial = text(folder, "serial")) return serial;
+        // Whether the kernel knows more of a USB drive depends on the driver that the port allows.
+        if (isUSBDevice(folder)) return std::nullopt;
+    }
+    // SCSI's "unit serial number": four bytes of header, then the text.
+    QFile page(disk + QStringLiteral("/device/vpd_pg80"));
+    if (!page.open(QIODevice::ReadOnly)) return std::nullopt;
+    const QString serial = QString::fromLatin1(page.read(4096).mid(4)).trimmed();
+    return serial.isEmpty() ? std::nullopt : std::optional(serial);
+}
+
+}  // namespace
+
+QString DeviceTree::folder(const QString& name) const {
+    return QFileInfo(root + QStringLiteral("/sys/class/block/") + name).canonicalFilePath();
+}
+
+QString DeviceTree::nameOf(const QString& number) const {
+    return QFileInfo(QFileInfo(root + QStringLiteral("/sys/dev/block/") + number).canonicalFilePath())
+        .fileName();
+}
+
+DeviceContent DeviceTree::content(const QString& name) const {
+    return DeviceContent::of(name, text(folder(name), "dev").value_or(QString()), root);
+}
+
+QStringList DeviceTree::names() const {
+    QStringList names = entries(root + QStringLiteral("/sys/class/block"));
+    names.removeIf([&](const QString& name) {
+        return name.startsWith(QLatin1String("ram")) || name.startsWith(QLatin1String("zram")) ||
+               number(folder(name), "size") == 0;
+    });
+    return names;
+}
+
+QStringList DeviceTree::physicalDisks(const QString& name) const {
+    const QString device = folder(name);
+    QStringList disks;
+    for (const QString& part : entries(device + QStringLiteral("/slaves"))) disks << physicalDisks(part);
+    if (disks.isEmpty()) disks << wholeDisk(device);
+    return disks;
+}
+
+std::optional<QString> DeviceTree::volumeUUID(const QString& name) const {
+    const QString device = folder(name);
+    const auto id = content(name).id;
+    if (!id) return std::nullopt;
+    if (id->size() == 36 && !QUuid(*id).isNull()) return id->toUpper();
+    // FAT, exFAT and NTFS only have a serial number, too short to be unique; the number of sectors adds to
+    // it.
+    static const QUuid space(QStringLiteral("{6f0c0f6e-3d0e-4c39-9d0c-5b8f6d1f7a52}"));
+    const QString text = *id + u'/' + QString::number(number(device, "size"));
+    return QUuid::createUuidV5(space, text).toString(QUuid::WithoutBraces).toUpper();
+}
+
+std::optional<QString> DeviceTree::diskID(const QString& disk) const {
+    const QString device = folder(disk);
+    if (const auto id = content(disk).tableID) return id->toUpper();
+    if (const auto serial = serialNumber(device)) return serial;
+    if (const auto uuid = volumeUUID(disk)) return uuid;
+    QMap<quint64, QString> partitions;
+    for (const QString& name : entries(device))
+        if (const quint64 place = number(device + u'/' + name, "partition")) partitions[place] = name;
+    for (const QString& name : partitions)
+        if (const auto uuid = volumeUUID(name)) return uuid;
+    return std::nullopt;
+}
+
+quint64 DeviceTree::medium(const QString& name) const {
+    return number(folder(wholeDisk(folder(name))), "diskseq");
+}
+
+std::optional<DiskInfo> DeviceTree::describe(const QString& name) const {
+    const QString device = folder(name);
+    if (device.isEmpty() || name.contains(u'/')) return std::nullopt;
+
+    DiskInfo info;
+    info.name = name;
+    info.wholeDisk = wholeDisk(device);
+    QStringList carriers{name};
+    // A btrfs volume lies on several devices without anything between them and it.
+    for (const QString& volume : entries(root + QStringLiteral("/sys/fs/btrfs"))) {
+        const QStringList devices =
+            entries(root + QStringLiteral("/sys/fs/btrfs/") + volume + QStringLiteral("/devices"));
+        if (devices.contains(name)) carriers = devices;
+    }
+    for (const QString& carrier : carriers) info.physicalDisks << physicalDisks(carrier);
+    info.physicalDisks.removeDuplicates();
+    info.physicalDisks.sort();
+    info.medium = medium(name);
+    info.size = number(device, "size") * 512;  // in units of 512 bytes, whatever the sector size
+    for (const QString& disk : info.physicalDisks) {
+        const QString drive = folder(disk);
+        const Attachment attached = attachment(drive);
+        info.isRemovable |= attached.card || number(drive, "removable") == 1;
+        info.isEjectable |= info.isRemovable || attached.external;
+        info.isInternal |= !attached.external;
+        if (!info.busProtocol) info.busProtocol = attached.bus;
+        if (!info.mediaName) info.mediaName = text(drive + QStringLiteral("/device"), "model");
+        if (!info.mediaName) info.mediaName = text(drive + QStringLiteral("/device"), "name");
+    }
+    info.imagePath = text(device + QStringLiteral("/loop"), "backing_file");
+    if (!isPartition(device)) info.diskID = diskID(name);
+
+    const DeviceContent written = content(name);
+    info.fileSystem = written.fileSystem;
+    info.volumeName = written.label;
+    info.volumeUUID = volumeUUID(name);
+    info.leftToUs = written.leftToUs;
+    return info;
+}
+
+QList<QVariantMap> DeviceTree::properties(const QString& name) const {
+    QList<QVariantMap> list;
+    for (const QString& folder : chain(folder(name))) {
+        QVariantMap properties;
+        if (isUSBDevice(folder)) {
+            const auto copy = [&](const char* file, const char* key) {
+                if (const auto value = text(folder, file)) properties[QLatin1String(key)] = *value;
+            };
+            copy("manufacturer", "USB Vendor Name");
+            copy("product", "USB Product Name");
+            copy("serial", "USB Serial Number");
+            // "3.20" stands for 0x0320
+            const QString version = text(folder, "version").value_or(QString()).remove(u'.');
+            if (const int bcd = version.toInt(nullptr, 16)) properties[QStringLiteral("bcdUSB")] = bcd;
+            const double megabits = text(folder, "speed").value_or(QString()).toDouble();
+            if (megabits > 0) properties[QStringLiteral("UsbLinkSpeed")] = qint64(megabits * 1'000'000);
+        }
+        list << properties;
+    }
+    return list;
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QVariantMap>
+
+#include "Platform/DeviceContent.h"
+#include "Platform/DiskInfo.h"
+
+// Disks as the kernel's and udev's own files describe them. Nothing here waits for a device or a service.
+class DeviceTree {
+public:
+    // Tests bring a tree of their own, with "sys" and "run" below its root.
+    explicit DeviceTree(QString root = {}) : root(std::move(root)) {}
+
+    // Everything that holds a medium: whole disks, partitions, volume groups, disk images.
+    QStringList names() const;
+
+    // Everything but where it is mounted.
+    std::optional<DiskInfo> describe(const QString& name) const;
+
+    quint64 medium(const QString& name) const;  // see DiskInfo
+
+    // The properties of a disk and of the devices that it is attached to, nearest first. Those of a USB
+    // device are "USB Vendor Name", "USB Product Name", "USB Serial Number", "bcdUSB" and "UsbLinkSpeed" in
+    // bits per second.
+    QList<QVariantMap> properties(const QString& name) const;
+
+    // The kernel's name for a device number such as "8:17"; empty without such a device.
+    QString nameOf(const QString& number) const;
+
+private:
+    QString folder(const QString& name) const;
+    DeviceContent content(const QString& name) const;
+    QStringList physicalDisks(const QString& name) const;
+    std::optional<QString> diskID(const QString& disk) const;
+    std::optional<QString> volumeUUID(const QString& name) const;
+
+    const QString root;
+};

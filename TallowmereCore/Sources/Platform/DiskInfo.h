@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QStringList>
+#include <optional>
+
+// A disk, a partition or what is built on them, as the system describes it.
+struct DiskInfo {
+    QString name;               // of the device, without "/dev/": "sdb1"
+    QString wholeDisk;          // "sdb"; the name itself unless this is a partition
+    QStringList physicalDisks;  // the whole disks that carry it, sorted; several for a RAID or a volume group
+    quint64 medium = 0;         // another number for every medium that comes under the same name
+    quint64 size = 0;           // in bytes
+    bool isRemovable = false;   // the medium can be taken out of its drive
+    bool isEjectable = false;
+    bool isInternal = false;
+    std::optional<QString> busProtocol;  // "USB", "SATA", "PCI-Express", "Secure Digital", "Disk Image" …
+    std::optional<QString> mediaName;    // the drive's model
+    std::optional<QString> imagePath;    // the file behind a disk image
+
+    // Which physical drive this whole disk is, wherever it is plugged in: the id of its partition table, else
+    // its serial number, else the UUID of its first volume. A drive that has none of them cannot be told from
+    // others.
+    std::optional<QString> diskID;
+
+    std::optional<QString> fileSystem;  // "exfat", "msdos", "ext4" …
+    std::optional<QString> volumeName;
+    std::optional<QString> volumeUUID;  // stable, in upper case
+    std::optional<QString> mountPath;
+    bool leftToUs = false;  // the desktop does not mount it while we run: see Disks::holdCards
+
+    bool operator==(const DiskInfo&) const = default;
+};

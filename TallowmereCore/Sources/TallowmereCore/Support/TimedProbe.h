@@ -1,0 +1,50 @@
+#pragma once
+
+#include <QHash>
+#include <QString>
+
+#include "Support/TimedCall.h"
+
+// Questions to devices that may hang. A device that did not answer in time is not asked again before its late
+// answer has come, or for `memory` at most: every new question would only leave one more thread behind.
+template <class Value>
+class TimedProbe {
+public:
+    explicit TimedProbe(std::chrono::duration<double> memory) : memory(memory) {}
+
+    // Nothing when the probe gives nothing, runs out of time (then `timedOut` is called) or is not tried.
+    std::optional<Value> ask(const QString& device, std::chrono::duration<double> limit,
+                             std::function<std::optional<Value>()> probe,
+                             const std::function<void()>& timedOut = {}) {
+        {
+            const std::lock_guard guard(state->lock);
+            const auto found = state->stuck.constFind(device);
+            if (found != state->stuck.constEnd() && std::chrono::steady_clock::now() - *found < memory)
+                return std::nullopt;
+        }
+        const auto answered = std::make_shared<bool>(false);  // guarded by the lock
+        const auto value = callWithin(limit, [state = state, device, answered, probe = std::move(probe)] {
+            auto value = probe();
+            const std::lock_guard guard(state->lock);
+            *answered = true;
+            if (value) state->stuck.remove(device);
+            return value;
+        });
+        if (value) return *value;
+
+        {
+            const std::lock_guard guard(state->lock);
+            if (!*answered) state->stuck.insert(device, std::chrono::steady_clock::now());
+        }
+        if (timedOut) timedOut();
+        return std::nullopt;
+    }
+
+private:
+    struct State {
+        std::mutex lock;
+        QHash<QString, std::chrono::steady_clock::time_point> stuck;
+    };
+    const std::chrono::duration<double> memory;
+    const std::shared_ptr<State> state = std::make_shared<State>();
+};

@@ -1,0 +1,115 @@
+#include "Volumes/SystemVolumeProvider.h"
+
+#include <sys/statvfs.h>
+
+#include <QDir>
+
+#include "Platform/Mounts.h"
+#include "Support/TimedProbe.h"
+#include "Volumes/DiskImages.h"
+#include "Volumes/DiskUtil.h"
+#include "Volumes/IOKitDevice.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto answerLimit = 5s;
+
+std::optional<Mount> mountedAt(const QString& mountPath) {
+    for (const Mount& mount : Mounts::all())
+        if (mount.mountPoint == mountPath) return mount;
+    return std::nullopt;
+}
+
+void describePhysicalDisks(VolumeInfo& volume) {
+    QStringList identities;
+    for (const QString& disk : std::as_const(volume.physicalDisks)) {
+        const auto info = DiskUtil::info(disk);
+        if (!volume.busProtocol && info) volume.busProtocol = info->busProtocol;
+        if (const auto image = DiskImages::imagePath(disk)) {
+            volume.isDiskImage = true;
+            volume.diskImagePath = image;
+            identities << QStringLiteral("image:") + *image;
+        } else {
+            // Drives without any id cannot be told apart, so they count as one and the same.
+            identities << QStringLiteral("disk:") + (info ? info->diskID : std::nullopt).value_or(QString());
+        }
+    }
+    // Not in the order of the disks' names, which change when drives are plugged in again.
+    identities.removeDuplicates();
+    identities.sort();
+    volume.physicalIdentity = identities.join(u'+');
+    if (volume.busProtocol == QLatin1String("Disk Image")) volume.isDiskImage = true;
+
+    if (volume.physicalDisks.isEmpty()) return;
+    const QString& first = volume.physicalDisks.first();
+    if (const auto info = DiskUtil::info(first)) volume.mediaName = info->mediaName;
+    if (const auto device = IOKitDevice::usbDescription(first)) {
+        volume.deviceVendor = device->vendor;
+        volume.deviceSerial = device->serial;
+    }
+}
+
+}  // namespace
+
+QList<VolumeInfo> SystemVolumeProvider::mountedVolumes() {
+    QList<VolumeInfo> volumes;
+    for (const Mount& mount : Mounts::all()) {
+        const QString& path = mount.mountPoint;
+        if (path != QLatin1String("/") && !Mounts::isExternal(path)) continue;
+        if (const auto volume = infoWithTimeout(path, answerLimit)) volumes << *volume;
+    }
+    return volumes;
+}
+
+std::optional<VolumeInfo> SystemVolumeProvider::volumeFor(const QString& path) {
+    // Links may lead to another volume. Following them may hang.
+    const auto real = callWithin(answerLimit, [path] { return QFileInfo(path).canonicalFilePath(); });
+    if (!real || real->isEmpty()) return std::nullopt;
+    const auto mount = Mounts::holding(*real);
+    return mount ? infoWithTimeout(mount->mountPoint, answerLimit) : std::nullopt;
+}
+
+std::optional<VolumeInfo> SystemVolumeProvider::infoWithTimeout(const QString& mountPath,
+                                                                std::chrono::duration<double> limit) {
+    static TimedProbe<VolumeInfo> volumes(300s);
+    return volumes.ask(
+        mountPath, limit, [mountPath] { return SystemVolumeProvider().info(mountPath); },
+        [&] { qWarning("Vasterline: volume %s does not answer, skipped", qUtf8Printable(mountPath)); });
+}
+
+std::optional<VolumeInfo> SystemVolumeProvider::info(const QString& mountPath) {
+    const auto mount = mountedAt(QDir::cleanPath(mountPath));
+    struct statvfs space;
+    if (!mount || statvfs(QFile::encodeName(mount->mountPoint).constData(), &space) != 0) return std::nullopt;
+
+    VolumeInfo volume;
+    volume.mountPath = mount->mountPoint;
+    volume.fileSystem = mount->fileSystem;
+    volume.isReadOnly = mount->readOnly;
+    volume.isRootFileSystem = mount->mountPoint == QLatin1String("/");
+    volume.capacity = quint64(space.f_blocks) * space.f_frsize;
+    volume.available = quint64(space.f_bavail) * space.f_frsize;
+    volume.blockSize = qint64(space.f_frsize);
+
+    volume.bsdName = Mounts::device(*mount);
+    const auto disk = volume.bsdName ? DiskUtil::info(*volume.bsdName) : std::nullopt;
+    if (disk) {
+        volume.uuid = disk->volumeUUID;
+        volume.physicalDisks = disk->physicalDisks;
+        volume.busProtocol = disk->busProtocol;
+        volume.isRemovable = disk->isRemovable;
+        volume.isEjectable = disk->isEjectable;
+    } else if (volume.bsdName) {
+        volume.physicalDisks = {DiskUtil::wholeDisk(*volume.bsdName)};
+    }
+    describePhysicalDisks(volume);
+    volume.isInternal = disk && disk->isInternal && !volume.isDiskImage;
+
+    const QString folder = QFileInfo(volume.mountPath).fileName();
+    volume.name = disk && disk->volumeName ? *disk->volumeName : folder.isEmpty() ? volume.mountPath : folder;
+    for (const char* mark : {"/Backups.backupdb", "/.timemachine"})
+        volume.isTimeMachine |= QFile::exists(volume.mountPath + QLatin1String(mark));
+    return volume;
+}

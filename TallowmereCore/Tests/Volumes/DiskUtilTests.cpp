@@ -1,0 +1,50 @@
+#include "Volumes/DiskUtil.h"
+
+#include <gtest/gtest.h>
+
+#include "Kit/FakeDisks.h"
+
+using namespace std::chrono_literals;
+
+TEST(DiskUtil, NamesTheWholeDisk) {
+    const QMap<QString, QString> names{
+        {"sdb1", "sdb"},        {"sdaa12", "sdaa"},         {"nvme0n1p2", "nvme0n1"},
+        {"nvme0n1", "nvme0n1"}, {"mmcblk0p1", "mmcblk0"},   {"loop0p1", "loop0"},
+        {"loop10", "loop10"},   {"dm-0", "dm-0"},           {"disk4s1", "disk4"},
+        {"disk10s2", "disk10"}, {"disk3s1s1", "disk3s1"},   {"disk4", "disk4"},
+        {"disks2", "disks2"},   {"/dev/sdb1", "/dev/sdb1"}, {"/dev/disk4s1", "/dev/disk4s1"}};
+    for (auto name = names.begin(); name != names.end(); ++name)
+        EXPECT_EQ(DiskUtil::wholeDisk(name.key()), name.value());
+}
+
+TEST(DiskUtil, AsksOnceForTheSameMedium) {
+    FakeDisks disks;
+    disks.add({.name = "sdb1", .medium = 1, .volumeName = "A001"});
+    DiskCache cache;
+    EXPECT_EQ(cache.info("sdb1")->volumeName, "A001");
+    EXPECT_EQ(cache.info("sdb1")->volumeName, "A001");
+    EXPECT_EQ(disks.questions(), 1);
+    cache.forget("sdb1");
+    EXPECT_TRUE(cache.info("sdb1"));
+    EXPECT_EQ(disks.questions(), 2);
+
+    // The next card in the same reader must never pass for the last one.
+    disks.add({.name = "sdb1", .medium = 2, .volumeName = "A002"});
+    EXPECT_EQ(cache.info("sdb1")->volumeName, "A002");
+    disks.remove("sdb1");
+    EXPECT_EQ(cache.info("sdb1"), std::nullopt);
+}
+
+TEST(DiskUtil, LeavesADiskAloneThatDoesNotAnswer) {
+    FakeDisks disks;
+    disks.add({.name = "sdb1"});
+    disks.hang("sdb1");
+    DiskCache cache({.answer = 10ms});
+    DiskCache forgetful({.answer = 500ms, .stuck = 0s});
+    EXPECT_EQ(cache.info("sdb1"), std::nullopt);
+    EXPECT_EQ(forgetful.info("sdb1"), std::nullopt);
+    disks.answer();
+    EXPECT_EQ(cache.info("sdb1"), std::nullopt);
+    EXPECT_EQ(disks.questions(), 2);
+    EXPECT_TRUE(forgetful.info("sdb1"));
+}
