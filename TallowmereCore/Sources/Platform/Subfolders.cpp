@@ -1,6 +1,7 @@
 #include "Platform/Subfolders.h"
 
 #include <dirent.h>
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include <QFile>

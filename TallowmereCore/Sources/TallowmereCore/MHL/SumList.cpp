@@ -2,8 +2,8 @@
 
 namespace {
 
-// A path with line breaks or backslashes is written with escapes, and its line begins with a backslash.
-constexpr std::pair<char, char> escapes[] = {{'\\', '\\'}, {'\n', 'n'}, {'\r', 'r'}};
+// A path with line feeds or backslashes is written with escapes, and its line begins with a backslash.
+constexpr std::pair<char, char> escapes[] = {{'\\', '\\'}, {'\n', 'n'}};
 
 QByteArray escaped(const QByteArray& path) {
     QByteArray text;
