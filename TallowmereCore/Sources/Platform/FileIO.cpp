@@ -4,8 +4,11 @@
 #include <fcntl.h>
 #include <linux/fs.h>
 #include <linux/magic.h>
+#include <linux/openat2.h>
 #include <stdio.h>
 #include <sys/ioctl.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
@@ -52,8 +55,24 @@ bool FileIO::dropDeviceCache(const QString& path) {
 }
 
 int FileIO::renameNoReplace(const QString& from, const QString& to) {
-    return renameat2(AT_FDCWD, QFile::encodeName(from).constData(), AT_FDCWD,
-                     QFile::encodeName(to).constData(), RENAME_NOREPLACE) == 0
-               ? 0
-               : errno;
+    const QByteArray source = QFile::encodeName(from), target = QFile::encodeName(to);
+    if (renameat2(AT_FDCWD, source.constData(), AT_FDCWD, target.constData(), RENAME_NOREPLACE) == 0)
+        return 0;
+    if (errno != ENOTSUP && errno != EINVAL && errno != ENOSYS) return errno;
+    // The file system cannot do it in one step: look first.
+    struct stat status;
+    if (lstat(target.constData(), &status) == 0) return EEXIST;
+    return rename(source.constData(), target.constData()) == 0 ? 0 : errno;
+}
+
+void FileIO::preallocate(int fd, quint64 size) {
+    if (size > 0) fallocate(fd, 0, 0, off_t(size));
+}
+
+int FileIO::openBelow(int folder, const QString& relativePath) {
+    open_how how{};
+    how.flags = O_PATH | O_DIRECTORY | O_CLOEXEC;
+    how.resolve = RESOLVE_BENEATH | RESOLVE_NO_XDEV | RESOLVE_NO_MAGICLINKS;
+    const QByteArray path = relativePath.isEmpty() ? QByteArray(".") : QFile::encodeName(relativePath);
+    return int(syscall(SYS_openat2, folder, path.constData(), &how, sizeof how));
 }

@@ -100,3 +100,15 @@ std::optional<QString> Mounts::driveRoot(const QString& path) {
     if (!mount || !isExternal(mount->mountPoint)) return std::nullopt;
     return mount->mountPoint;
 }
+
+bool Mounts::isConnected(const Mount& mount) {
+    const QList<Mount> mounts = all();
+    const auto isSame = [&](const Mount& other) {
+        return other.mountPoint == mount.mountPoint && other.source == mount.source &&
+               other.major == mount.major && other.minor == mount.minor;
+    };
+    if (std::none_of(mounts.begin(), mounts.end(), isSame)) return false;
+    if (mount.major != 0)
+        return QFile::exists(QStringLiteral("/sys/dev/block/%1:%2").arg(mount.major).arg(mount.minor));
+    return !mount.source.startsWith(QLatin1String("/dev/")) || QFile::exists(mount.source);
+}

@@ -36,4 +36,8 @@ bool isExternal(const QString& mountPoint);
 // as it does when the drive is not mounted and only its folder is there.
 std::optional<QString> driveRoot(const QString& path);
 
+// Whether it is still mounted where it was, and its device still connected: a drive that was pulled out stays
+// in the table.
+bool isConnected(const Mount& mount);
+
 }  // namespace Mounts

@@ -6,6 +6,7 @@
 
 #include <QFile>
 
+#include "Kit/Eventually.h"
 #include "Kit/TestFiles.h"
 #include "Platform/Mounts.h"
 
@@ -37,3 +38,16 @@ TEST_P(TestDriveTests, KeepsItsFilesWhenItIsPulledAndConnectedAgain) {
 
 INSTANTIATE_TEST_SUITE_P(FileSystems, TestDriveTests, testing::Values("ext4", "exfat"),
                          [](const auto& info) { return std::string(info.param); });
+
+TEST(TestDrive, ComesAndGoesThroughTheDesktop) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "B002", .fileSystem = "exfat", .byDesktop = true});
+    EXPECT_TRUE(card.path().startsWith("/media/")) << card.path().toStdString();
+    EXPECT_EQ(Mounts::driveRoot(card.path()), card.path());
+    TestFiles::write(card.path("CLIP.MOV"), "film");
+    card.eject();
+    card.connect();
+    EXPECT_TRUE(QFile::exists(card.path("CLIP.MOV")));
+    card.pull();
+    EXPECT_TRUE(eventually([&] { return !QFile::exists(card.path()); }));
+}

@@ -127,10 +127,24 @@ void LoopDevice::cutOff(const QString& disk) {
     }
 }
 
+bool LoopDevice::limitSpeed(const QString& disk, qint64 bytesPerSecond) {
+    QFile number(sysFolder(disk) + "/dev");
+    if (!number.open(QIODevice::ReadOnly)) return false;
+    const QByteArray rule = number.readAll().trimmed() + ' ' + QByteArray::number(bytesPerSecond);
+    // The first version of control groups limits a disk for everyone, the programs behind FUSE included.
+    for (const char* direction : {"read", "write"}) {
+        QFile limit(QStringLiteral("/sys/fs/cgroup/blkio/blkio.throttle.%1_bps_device").arg(direction));
+        if (!limit.open(QIODevice::WriteOnly | QIODevice::Unbuffered) || limit.write(rule) != rule.size())
+            return false;
+    }
+    return true;
+}
+
 void LoopDevice::detach(const QString& disk) {
     for (const Mount& mount : Mounts::all())
         if (mount.source == disk || mount.source.startsWith(disk + u'p'))
             umount2(QFile::encodeName(mount.mountPoint), MNT_DETACH);
+    limitSpeed(disk, 0);
     removePartitions(disk);
     const File device(disk, O_RDONLY);
     if (device.fd >= 0 && ioctl(device.fd, LOOP_CLR_FD, 0) != 0 && errno != ENXIO) fail(disk);

@@ -12,6 +12,10 @@ QString attach(const QString& image, bool direct = false);
 // Makes every transfer to the disk's partitions fail, as if it had been pulled out.
 void cutOff(const QString& disk);
 
+// Limits the speed of each direction until the image is disconnected; 0 ends the limit. False where the
+// kernel can't.
+bool limitSpeed(const QString& disk, qint64 bytesPerSecond);
+
 // Unmounts whatever the disk holds, even when it is in use, and disconnects the image as soon as nothing uses
 // it.
 void detach(const QString& disk);

@@ -1,20 +1,24 @@
 #include "Kit/TestDrive.h"
 
+#include <fcntl.h>
 #include <sys/mount.h>
 #include <unistd.h>
 
 #include <QDir>
 #include <QFile>
 #include <QRandomGenerator>
+#include <QStorageInfo>
 #include <QtEndian>
 #include <cerrno>
 #include <cstring>
 #include <stdexcept>
+#include <thread>
 
 #include "Kit/Command.h"
 #include "Kit/LoopDevice.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
+#include "Platform/Mounts.h"
 
 namespace {
 
@@ -30,6 +34,19 @@ QByteArray partitionTable(qint64 diskSize, quint8 type) {
     table[510] = char(0x55);
     table[511] = char(0xaa);
     return table;
+}
+
+struct FileSystem {
+    quint8 partitionType;
+    QString program;
+    QStringList arguments;  // the volume's name follows
+};
+
+const FileSystem& fileSystem(const QString& name) {
+    static const QMap<QString, FileSystem> all{{"ext4", {0x83, "mkfs.ext4", {"-q", "-m", "0", "-L"}}},
+                                               {"exfat", {0x07, "mkfs.exfat", {"-n"}}},
+                                               {"vfat", {0x0c, "mkfs.vfat", {"-F", "32", "-n"}}}};
+    return *all.constFind(name);
 }
 
 // The folder's name carries the test process's, so that it is found and removed if the process dies.
@@ -50,15 +67,12 @@ TestDrive::TestDrive(Options given)
     : options(std::move(given)),
       imagePath(TestFolder::unused(QStringLiteral("drive"))),
       mountPoint(newMountPoint(options.name)) {
-    const bool isExt4 = options.fileSystem == QLatin1String("ext4");
-    TestFiles::write(imagePath, partitionTable(options.size, isExt4 ? 0x83 : 0x07));
+    const FileSystem& format = fileSystem(options.fileSystem);
+    TestFiles::write(imagePath, partitionTable(options.size, format.partitionType));
     if (!QFile::resize(imagePath, options.size))
         throw std::runtime_error("Can't make " + imagePath.toStdString());
-    diskPath = LoopDevice::attach(imagePath);
-    if (isExt4)
-        runTool(QStringLiteral("mkfs.ext4"), {"-q", "-m", "0", "-L", options.name, partition()});
-    else
-        runTool(QStringLiteral("mkfs.exfat"), {"-n", options.name, partition()});
+    attach();
+    runTool(format.program, format.arguments + QStringList{options.name, partition()});
     if (options.connected)
         mount();
     else
@@ -83,17 +97,41 @@ QString TestDrive::partition() const {
 
 void TestDrive::connect() {
     if (isConnected()) return;
-    diskPath = LoopDevice::attach(imagePath);
+    attach();
     mount();
 }
 
+void TestDrive::attach() {
+    if (options.faulty) diskFaults = std::make_unique<DiskFaults>(imagePath);
+    diskPath = LoopDevice::attach(diskFaults ? diskFaults->servedImage() : imagePath, options.faulty);
+}
+
 void TestDrive::mount() {
+    if (options.byDesktop) {
+        // UDisks2 needs a moment to learn of the partition.
+        const QStringList command{
+            "mount", "--no-user-interaction", "-o", options.readOnly ? "ro" : "rw", "-b", partition()};
+        for (int attempt = 0;; ++attempt) {
+            try {
+                runTool(QStringLiteral("udisksctl"), command);
+                break;
+            } catch (const std::runtime_error&) {
+                if (attempt == 100) throw;
+                std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            }
+        }
+        for (const Mount& mount : Mounts::all())
+            if (mount.source == partition()) mountPoint = mount.mountPoint;
+        return;
+    }
     QDir().mkpath(mountPoint);
     if (options.fileSystem == QLatin1String("exfat")) {
         runTool(QStringLiteral("mount.exfat-fuse"),
                 {"-o", options.readOnly ? "ro" : "rw", partition(), mountPoint});
     } else if (::mount(QFile::encodeName(partition()), QFile::encodeName(mountPoint),
-                       options.fileSystem.toLatin1(), options.readOnly ? MS_RDONLY : 0, nullptr) != 0) {
+                       options.fileSystem.toLatin1(), options.readOnly ? MS_RDONLY : 0,
+                       // Only the test itself writes, nothing in the background.
+                       options.fileSystem == QLatin1String("ext4") ? "noinit_itable" : nullptr) != 0) {
         throw std::runtime_error("Can't mount " + partition().toStdString() + ": " + std::strerror(errno));
     }
 }
@@ -101,15 +139,35 @@ void TestDrive::mount() {
 void TestDrive::eject() {
     if (!isConnected()) return;
     // A plain unmount waits until everything is written.
+    if (diskFaults) diskFaults->heal();
     umount2(QFile::encodeName(mountPoint), 0);
     LoopDevice::detach(diskPath);
     diskPath.clear();
+    diskFaults.reset();
+    if (options.byDesktop) return;  // it removes its own mount point
     QDir().rmdir(mountPoint);
     QDir().rmdir(mountPoint.section(u'/', 0, -2));
 }
 
 void TestDrive::pull() {
     if (!isConnected()) return;
+    if (diskFaults) diskFaults->strike(Fault::Vanish, Transfer::Read);
     LoopDevice::cutOff(diskPath);
     eject();
+}
+
+DiskFaults& TestDrive::faults() const {
+    if (!diskFaults) throw std::logic_error("Only a connected drive with .faulty = true can fail");
+    return *diskFaults;
+}
+
+void TestDrive::fillUp(qint64 bytesLeft) {
+    QFile filler(path(".filler"));
+    const qint64 size = QStorageInfo(mountPoint).bytesAvailable() - bytesLeft;
+    if (!filler.open(QIODevice::WriteOnly) || posix_fallocate(filler.handle(), 0, size) != 0)
+        throw std::runtime_error("Can't fill " + mountPoint.toStdString());
+}
+
+bool TestDrive::limitSpeed(qint64 bytesPerSecond) {
+    return LoopDevice::limitSpeed(diskPath, bytesPerSecond);
 }

@@ -1,7 +1,10 @@
 #pragma once
 
 #include <QString>
+#include <memory>
 #include <optional>
+
+#include "Kit/DiskFaults.h"
 
 // A card or a drive: a disk image with a partition table, one partition and a real file system, mounted like
 // a drive that somebody plugged in. Needs root: begin such a test with NEEDS_DISKS().
@@ -14,10 +17,12 @@ class TestDrive {
 public:
     struct Options {
         QString name = "DRIVE";       // the volume's name and the last part of its mount point
-        QString fileSystem = "ext4";  // or "exfat"
+        QString fileSystem = "ext4";  // or "exfat"; or "vfat", which only some kernels can mount
         qint64 size = 64 << 20;       // of the whole disk; the image only takes the space that is written
         bool readOnly = false;        // how it is mounted
         bool connected = true;
+        bool byDesktop = false;  // whether UDisks2 mounts it, as a desktop does: slower
+        bool faulty = false;     // whether faults() may be used
     };
 
     explicit TestDrive(Options options);
@@ -26,7 +31,7 @@ public:
     TestDrive(const TestDrive&) = delete;
     TestDrive& operator=(const TestDrive&) = delete;
 
-    // The mount point, the same after each connect().
+    // The mount point, the same after each connect() unless the desktop chooses it.
     QString path() const { return mountPoint; }
     QString path(const QString& relative) const { return mountPoint + u'/' + relative; }
 
@@ -41,17 +46,27 @@ public:
     // Takes it away without a warning: every transfer that runs or follows fails, and the mount disappears.
     void pull();
 
+    // Makes the drive fail in chosen ways.
+    DiskFaults& faults() const;
+    // Leaves only this much free space.
+    void fillUp(qint64 bytesLeft);
+    // Limits the speed of a drive for all who use it, without the cost of faults(): for benchmarks. False
+    // where the kernel can't.
+    bool limitSpeed(qint64 bytesPerSecond);
+
     bool isConnected() const { return !diskPath.isEmpty(); }
 
     // What is missing for such drives here, if anything.
     static std::optional<QString> missing();
 
 private:
+    void attach();
     void mount();
 
     const Options options;
     const QString imagePath;
-    const QString mountPoint;
+    QString mountPoint;
+    std::unique_ptr<DiskFaults> diskFaults;
     QString diskPath;
 };
 

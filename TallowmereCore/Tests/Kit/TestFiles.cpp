@@ -17,13 +17,13 @@ constexpr qint64 blockSize = 1 << 20;
 // SplitMix64: a good mixer that needs no state but a counter.
 class Bytes {
 public:
-    explicit Bytes(quint64 seed) : state(seed) {}
+    explicit Bytes(quint64 seed, qint64 offset = 0) : state(seed + quint64(offset / 8) * step) {}
 
     QByteArray next(qint64 size) {
         QByteArray block((size + 7) / 8 * 8, Qt::Uninitialized);
         char* to = block.data();
         for (qint64 i = 0; i < block.size(); i += 8) {
-            quint64 value = state += 0x9e3779b97f4a7c15;
+            quint64 value = state += step;
             value = (value ^ (value >> 30)) * 0xbf58476d1ce4e5b9;
             value = (value ^ (value >> 27)) * 0x94d049bb133111eb;
             value ^= value >> 31;
@@ -34,6 +34,7 @@ public:
     }
 
 private:
+    static constexpr quint64 step = 0x9e3779b97f4a7c15;
     quint64 state;
 };
 
@@ -56,6 +57,11 @@ quint64 seedOf(const TestFile& file) {
 
 QByteArray TestFiles::content(qint64 size, quint64 seed) {
     return Bytes(seed).next(size);
+}
+
+QByteArray TestFiles::bytesAt(const TestFile& file, qint64 offset) {
+    // A multiple of 16, so that they lie in one sector.
+    return Bytes(seedOf(file), offset / 16 * 16).next(16);
 }
 
 void TestFiles::make(const QString& root, const QList<TestFile>& files) {

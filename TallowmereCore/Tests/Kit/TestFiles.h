@@ -21,6 +21,9 @@ namespace TestFiles {
 // Pseudo-random bytes. A larger size only adds bytes at the end.
 QByteArray content(qint64 size, quint64 seed = 0);
 
+// The 16 bytes around an offset of a file that make() wrote: they occur nowhere else.
+QByteArray bytesAt(const TestFile& file, qint64 offset);
+
 // Writes files with all their folders below `root`. A path that ends in "/" makes an empty folder.
 void make(const QString& root, const QList<TestFile>& files);
 

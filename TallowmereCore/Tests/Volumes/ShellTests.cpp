@@ -44,4 +44,23 @@ TEST(Shell, NeverWaitsLongerThanItsLimit) {
     }
 }
 
+TEST(Shell, AReaderTakesTheOutputAsItComes) {
+    QByteArray taken;
+    const auto read = [&](QByteArray& output) {
+        taken += output;
+        output.clear();
+        return !taken.contains("enough");
+    };
+    const auto start = std::chrono::steady_clock::now();
+    const auto stopped =
+        Shell::run("/bin/sh", {"-c", "echo first; sleep 0.1; echo enough; sleep 60"}, std::nullopt, 50, read);
+    EXPECT_EQ(stopped.status, -3);
+    EXPECT_EQ(taken, "first\nenough\n");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(30));
+
+    taken.clear();
+    EXPECT_EQ(Shell::run("/bin/sh", {"-c", "echo all"}, std::nullopt, 30, read).status, 0);
+    EXPECT_EQ(taken, "all\n");
+}
+
 }  // namespace

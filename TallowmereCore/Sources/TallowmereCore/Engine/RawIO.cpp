@@ -139,13 +139,8 @@ void RawIO::syncFolder(const QString& path) {
 }
 
 void RawIO::renameExclusive(const QString& from, const QString& to) {
-    const QString operation = QStringLiteral("rename ") + to;
     const int error = FileIO::renameNoReplace(from, to);
-    if (error == 0) return;
-    if (error != ENOTSUP && error != EINVAL && error != ENOSYS) fail(operation, error);
-    // The file system cannot do it in one step: look first.
-    if (stat(to)) fail(operation, EEXIST);
-    if (rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) != 0) fail(operation);
+    if (error != 0) fail(QStringLiteral("rename ") + to, error);
 }
 
 std::optional<struct stat> RawIO::stat(const QString& path) {

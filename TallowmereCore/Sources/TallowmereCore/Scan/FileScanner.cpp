@@ -29,10 +29,11 @@ bool FileScanner::isSystemName(const QString& name) {
            name.endsWith(QLatin1String(".tmpart")) || isTrashFolder(name);
 }
 
-ScanResult FileScanner::scan(const QString& folder) const {
+ScanResult FileScanner::scan(const QString& folder, const std::function<void()>& onEntry) const {
     ScanResult result;
     result.root = folder.isEmpty() ? folder : QDir::cleanPath(QDir::current().absoluteFilePath(folder));
     walkFolder(result.root, [&](const FolderEntry& entry) {
+        if (onEntry) onEntry();
         if (isSystemName(entry.name) || extraIgnoredNames.contains(entry.name)) {
             result.skipped << entry.path;
             return false;

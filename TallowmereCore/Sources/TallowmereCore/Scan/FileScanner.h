@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QSet>
+#include <functional>
 
 #include "Scan/ScanResult.h"
 
@@ -11,7 +12,8 @@ struct FileScanner {
 
     // Never throws: whatever cannot be read is in `unreadable`, and callers have to look at it. A folder that
     // cannot be opened at all gives an empty list and ".".
-    ScanResult scan(const QString& folder) const;
+    // `onEntry` is called at every entry: a sign of life while a large card is listed.
+    ScanResult scan(const QString& folder, const std::function<void()>& onEntry = nullptr) const;
 
     static const QSet<QString>& systemNames();
     // Names that operating systems and this application leave behind, never footage.

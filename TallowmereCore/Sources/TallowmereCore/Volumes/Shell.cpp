@@ -40,7 +40,7 @@ int millisecondsUntil(Moment deadline) {
     return int(std::clamp<qint64>(left.count(), 0, 3'600'000));
 }
 
-// Ends a command that ran out of time, on a thread of its own: politely, after 2 s by force.
+// Ends a command that is still running, on a thread of its own: politely, after 2 s by force.
 void terminate(pid_t process, File handle) {
     kill(process, SIGTERM);
     std::thread([process, handle = std::move(handle)] {
@@ -63,7 +63,7 @@ void drain(File& pipe, QByteArray& into) {
 }  // namespace
 
 Shell::Result Shell::run(const QString& path, const QStringList& arguments,
-                         const std::optional<QByteArray>& input, double timeout) {
+                         const std::optional<QByteArray>& input, double timeout, const Reader& reader) {
     // A command that stops reading its input must not end this process.
     static const auto ignored = signal(SIGPIPE, SIG_IGN);
     (void)ignored;
@@ -133,7 +133,13 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
                     QStringLiteral("timeout after %1 s: ").arg(qint64(timeout)) + path + u' ' +
                         arguments.join(u' ')};
         }
-        if (waiting[0].revents) drain(out.reading, output);
+        if (waiting[0].revents) {
+            drain(out.reading, output);
+            if (reader && !reader(output)) {
+                terminate(process, std::move(handle));
+                return {-3, std::nullopt, QString::fromUtf8(errors)};
+            }
+        }
         if (waiting[1].revents) drain(err.reading, errors);
         if (waiting[2].revents) {
             const ssize_t written =

@@ -1,0 +1,136 @@
+#include "MediaFile.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+#include <tuple>
+#include <vector>
+
+#include "MediaFormats.h"
+
+namespace {
+
+constexpr int bufferSize = 32768;
+
+// Enough for any header and for the start of the sound; an endless file would be read for ever.
+constexpr int64_t maxRead = 1'000'000'000;
+
+std::string reason(int ffmpegError) {
+    char text[AV_ERROR_MAX_STRING_SIZE] = "";
+    av_strerror(ffmpegError, text, sizeof text);
+    return text;
+}
+
+void freeIO(AVIOContext* io) {
+    if (io) av_freep(&io->buffer);
+    avio_context_free(&io);
+}
+
+int refuseToOpen(AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) {
+    return AVERROR(EACCES);
+}
+
+}  // namespace
+
+MediaError::MediaError(const std::string& what, int ffmpegError)
+    : std::runtime_error(what + ": " + reason(ffmpegError)) {}
+
+MediaFile::MediaFile(const std::string& path) : io(nullptr, freeIO) {
+    // O_NONBLOCK: opening a FIFO would wait for somebody to write to it.
+    file.fd = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
+    if (file.fd < 0) throw MediaError("open", AVERROR(errno));
+    struct stat status;
+    if (fstat(file.fd, &status) != 0 || !S_ISREG(status.st_mode)) throw MediaError("not a regular file");
+    size = status.st_size;
+
+    const auto buffer = static_cast<uint8_t*>(av_malloc(bufferSize));
+    io.reset(avio_alloc_context(buffer, bufferSize, 0, this, read, nullptr, seek));
+    AVFormatContext* opened = avformat_alloc_context();
+    opened->pb = io.get();
+    opened->io_open = refuseToOpen;
+    opened->format_whitelist = av_strdup(mediaFormats);
+    const int error = avformat_open_input(&opened, path.c_str(), nullptr, nullptr);  // frees it when it fails
+    if (error < 0) throw MediaError("not a media file", error);
+    context.reset(opened);
+}
+
+MediaFile::Descriptor::~Descriptor() {
+    if (fd >= 0) close(fd);
+}
+
+bool MediaFile::isQuickTime() const {
+    return std::strncmp(context->iformat->name, "mov", 3) == 0;
+}
+
+void MediaFile::analyse() {
+    // FFmpeg forgets the size of pictures that are too large for it to decode (from about 16,000 by 16,000).
+    std::vector<std::pair<int, int>> sizes;
+    for (unsigned i = 0; i < context->nb_streams; ++i)
+        sizes.emplace_back(context->streams[i]->codecpar->width, context->streams[i]->codecpar->height);
+    avformat_find_stream_info(context.get(), nullptr);  // what it does not find stays open
+    for (size_t i = 0; i < sizes.size(); ++i) {
+        AVCodecParameters& parameters = *context->streams[i]->codecpar;
+        if (parameters.width <= 0) std::tie(parameters.width, parameters.height) = sizes[i];
+    }
+}
+
+void MediaFile::select(const AVStream& selected) {
+    for (unsigned i = 0; i < context->nb_streams; ++i)
+        context->streams[i]->discard = context->streams[i] == &selected ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+    const int64_t start = selected.start_time == AV_NOPTS_VALUE ? 0 : selected.start_time;
+    const int error = av_seek_frame(context.get(), selected.index, start, AVSEEK_FLAG_BACKWARD);
+    if (error < 0) throw MediaError("seek", error);
+}
+
+Packet MediaFile::next() {
+    Packet packet(av_packet_alloc());
+    if (av_read_frame(context.get(), packet.get()) < 0) return nullptr;
+    return packet;
+}
+
+size_t MediaFile::readAt(int64_t offset, void* buffer, size_t count) const {
+    size_t done = 0;
+    while (done < count) {
+        const ssize_t got =
+            pread(file.fd, static_cast<char*>(buffer) + done, count - done, offset + int64_t(done));
+        if (got < 0 && errno == EINTR) continue;
+        if (got <= 0) break;
+        done += size_t(got);
+    }
+    return done;
+}
+
+int MediaFile::read(void* self, uint8_t* buffer, int count) {
+    auto& media = *static_cast<MediaFile*>(self);
+    // Not beyond the end that the file had at first: it may still be growing.
+    const int64_t left = media.size - media.position;
+    if (left <= 0 || media.bytesRead > maxRead) return AVERROR_EOF;
+    const size_t got = media.readAt(media.position, buffer, size_t(std::min<int64_t>(count, left)));
+    if (got == 0) return AVERROR(EIO);
+    media.position += int64_t(got);
+    media.bytesRead += int64_t(got);
+    return int(got);
+}
+
+int64_t MediaFile::seek(void* self, int64_t offset, int whence) {
+    auto& media = *static_cast<MediaFile*>(self);
+    switch (whence & ~AVSEEK_FORCE) {
+        case AVSEEK_SIZE:
+            return media.size;
+        case SEEK_SET:
+            break;
+        case SEEK_CUR:
+            offset += media.position;
+            break;
+        case SEEK_END:
+            offset += media.size;
+            break;
+        default:
+            return AVERROR(EINVAL);
+    }
+    if (offset < 0) return AVERROR(EINVAL);
+    return media.position = offset;
+}

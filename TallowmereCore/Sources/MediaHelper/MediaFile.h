@@ -1,0 +1,62 @@
+#pragma once
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+}
+
+#include <memory>
+#include <stdexcept>
+#include <string>
+
+struct MediaError : std::runtime_error {
+    using std::runtime_error::runtime_error;
+    MediaError(const std::string& what, int ffmpegError);
+};
+
+template <class T, void (*release)(T**)>
+struct Release {
+    void operator()(T* object) const { release(&object); }
+};
+using Packet = std::unique_ptr<AVPacket, Release<AVPacket, av_packet_free>>;
+using Frame = std::unique_ptr<AVFrame, Release<AVFrame, av_frame_free>>;
+using Decoder = std::unique_ptr<AVCodecContext, Release<AVCodecContext, avcodec_free_context>>;
+
+// An outside media file, open for reading. FFmpeg gets the bytes of this one regular file and can open
+// nothing else, whatever the file refers to.
+class MediaFile {
+public:
+    explicit MediaFile(const std::string& path);
+    MediaFile(const MediaFile&) = delete;
+    MediaFile& operator=(const MediaFile&) = delete;
+
+    AVFormatContext& format() { return *context; }
+    bool isQuickTime() const;
+
+    // Reads the first packets as well, for what the headers leave open.
+    void analyse();
+
+    // Goes to the start of one stream, and leaves all others out from now on.
+    void select(const AVStream& stream);
+    // The next packet of what is selected; none at the end.
+    Packet next();
+
+    // At most `count` bytes from a place in the file; less only at its end.
+    size_t readAt(int64_t offset, void* buffer, size_t count) const;
+    int64_t length() const { return size; }
+
+private:
+    static int read(void* self, uint8_t* buffer, int count);
+    static int64_t seek(void* self, int64_t offset, int whence);
+
+    struct Descriptor {
+        int fd = -1;
+        ~Descriptor();
+    };
+    Descriptor file;
+    int64_t size = 0;
+    int64_t position = 0;
+    int64_t bytesRead = 0;
+    std::unique_ptr<AVIOContext, void (*)(AVIOContext*)> io;
+    std::unique_ptr<AVFormatContext, Release<AVFormatContext, avformat_close_input>> context;
+};

@@ -1,0 +1,106 @@
+#include "Sound.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <optional>
+#include <vector>
+
+namespace {
+
+constexpr double maxSamples = 64e6;  // of one track, all channels together
+
+struct TrackSound {
+    double rate = 48000;
+    std::vector<std::vector<float>> channels{1};
+};
+
+template <class Sample>
+void append(std::vector<float>& samples, const AVFrame& frame, int channel, int count, double zero,
+            double scale) {
+    const bool planar = av_sample_fmt_is_planar(AVSampleFormat(frame.format));
+    const auto* data = reinterpret_cast<const Sample*>(frame.extended_data[planar ? channel : 0]);
+    const int step = planar ? 1 : frame.ch_layout.nb_channels;
+    for (int i = 0; i < count; ++i)
+        samples.push_back(float((double(data[ptrdiff_t(i) * step + (planar ? 0 : channel)]) - zero) * scale));
+}
+
+// False when the track has all the samples it should have.
+bool add(TrackSound& sound, const AVFrame& frame, double seconds) {
+    const size_t channels = size_t(frame.ch_layout.nb_channels);
+    if (channels != sound.channels.size()) sound.channels.assign(channels, {});
+    sound.rate = frame.sample_rate;
+    const double wanted = std::min(seconds * sound.rate, maxSamples / double(channels));
+    const int count = int(std::min<double>(frame.nb_samples, wanted - double(sound.channels[0].size())));
+    for (int channel = 0; channel < int(channels); ++channel) {
+        std::vector<float>& samples = sound.channels[size_t(channel)];
+        switch (av_get_packed_sample_fmt(AVSampleFormat(frame.format))) {
+            case AV_SAMPLE_FMT_U8:
+                append<uint8_t>(samples, frame, channel, count, 128, 0x1p-7);
+                break;
+            case AV_SAMPLE_FMT_S16:
+                append<int16_t>(samples, frame, channel, count, 0, 0x1p-15);
+                break;
+            case AV_SAMPLE_FMT_S32:
+                append<int32_t>(samples, frame, channel, count, 0, 0x1p-31);
+                break;
+            case AV_SAMPLE_FMT_S64:
+                append<int64_t>(samples, frame, channel, count, 0, 0x1p-63);
+                break;
+            case AV_SAMPLE_FMT_FLT:
+                append<float>(samples, frame, channel, count, 0, 1);
+                break;
+            case AV_SAMPLE_FMT_DBL:
+                append<double>(samples, frame, channel, count, 0, 1);
+                break;
+            default:
+                return false;
+        }
+    }
+    return double(sound.channels[0].size()) + 1 <= wanted;
+}
+
+// The start of one track, as far as it can be read; none when it cannot be decoded at all.
+std::optional<TrackSound> readTrack(MediaFile& file, const AVStream& stream, double seconds) {
+    const AVCodec* codec = avcodec_find_decoder(stream.codecpar->codec_id);
+    if (!codec) return std::nullopt;
+    const Decoder decoder(avcodec_alloc_context3(codec));
+    if (avcodec_parameters_to_context(decoder.get(), stream.codecpar) < 0) return std::nullopt;
+    decoder->pkt_timebase = stream.time_base;
+    if (avcodec_open2(decoder.get(), codec, nullptr) < 0) return std::nullopt;
+
+    file.select(stream);
+    TrackSound sound;
+    const Frame frame(av_frame_alloc());
+    while (true) {
+        const Packet packet =
+            file.next();  // at the end none, for which the decoder gives what it still holds
+        if (avcodec_send_packet(decoder.get(), packet.get()) < 0) return sound;
+        int error;
+        while ((error = avcodec_receive_frame(decoder.get(), frame.get())) >= 0)
+            if (!add(sound, *frame, seconds)) return sound;
+        if (error != AVERROR(EAGAIN)) return sound;
+    }
+}
+
+bool write(const void* data, size_t size) {
+    return std::fwrite(data, 1, size, stdout) == size;
+}
+
+}  // namespace
+
+void writeSound(MediaFile& file, double seconds) {
+    const AVFormatContext& format = file.format();
+    for (unsigned i = 0; i < format.nb_streams; ++i) {
+        const AVStream& stream = *format.streams[i];
+        if (stream.codecpar->codec_type != AVMEDIA_TYPE_AUDIO) continue;
+        const auto sound = readTrack(file, stream, seconds);
+        if (!sound) continue;
+        for (const std::vector<float>& samples : sound->channels) {
+            const uint64_t count = samples.size();
+            if (!write(&sound->rate, sizeof sound->rate) || !write(&count, sizeof count) ||
+                !write(samples.data(), count * sizeof(float)))
+                return;
+        }
+        std::fflush(stdout);
+    }
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Support/Date.h"
+#include "Support/Record.h"
+
+// One file or folder in the media browser.
+struct BrowseEntry {
+    enum class Kind { folder, video, audio, image, raw, sidecar, other };
+
+    QString path;
+    QString name;
+    Kind kind = Kind::other;
+    quint64 size = 0;
+    std::optional<Date> modified;
+    std::optional<QString> group;  // in a flat listing, the subfolder it was found in: "/A/B"
+
+    bool isClip() const { return kind == Kind::video || kind == Kind::audio || kind == Kind::raw; }
+
+    bool operator==(const BrowseEntry&) const = default;
+};
+RAW_VALUES(BrowseEntry::Kind, folder, video, audio, image, raw, sidecar, other)

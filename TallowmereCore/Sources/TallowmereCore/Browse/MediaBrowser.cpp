@@ -1,0 +1,123 @@
+#include "Browse/MediaBrowser.h"
+
+#include <QFileInfo>
+#include <QHash>
+
+#include "Platform/FolderWalk.h"
+#include "Support/NameOrder.h"
+
+namespace {
+
+using Kind = BrowseEntry::Kind;
+
+const QHash<QString, Kind>& kinds() {
+    static const QHash<QString, Kind> kinds = [] {
+        const std::pair<Kind, const char*> lists[] = {
+            {Kind::video, "mp4 mov mxf mts m2ts avi m4v insv lrv crm mkv"},
+            {Kind::raw, "braw r3d ari arx nev dng cine"},
+            {Kind::audio, "wav bwf aif aiff mp3 m4a flac"},
+            {Kind::image, "jpg jpeg heic heif png tif tiff arw cr2 cr3 nef raf rw2 orf gpr"},
+            {Kind::sidecar, "xml xmp bim smi ppn thm rmd ale mhl csv json txt"},
+        };
+        QHash<QString, Kind> kinds;
+        for (const auto& [kind, extensions] : lists)
+            for (const QString& extension : QString::fromLatin1(extensions).split(u' '))
+                kinds[extension] = kind;
+        return kinds;
+    }();
+    return kinds;
+}
+
+// The camera's small doubles of its clips.
+bool isPreview(const QString& name) {
+    const QString extension = QFileInfo(name).suffix().toLower();
+    return extension == QLatin1String("lrv") || extension == QLatin1String("thm");
+}
+
+bool isHidden(const QString& name) {
+    return name.startsWith(u'.') || name == QLatin1String("System Volume Information") ||
+           name == QLatin1String("$RECYCLE.BIN");
+}
+
+// Folders that their programs, and with them people, treat as one file.
+bool isPackage(const QString& name) {
+    static const QSet<QString> extensions{"app", "bundle", "fcpbundle", "imovielibrary", "photoslibrary"};
+    return extensions.contains(QFileInfo(name).suffix().toLower());
+}
+
+BrowseEntry browseEntry(const QString& folder, const FolderEntry& found) {
+    BrowseEntry entry;
+    entry.path = folder + (folder.endsWith(u'/') ? QString() : QStringLiteral("/")) + found.path;
+    entry.name = found.name;
+    // A pipe or a device is no clip, whatever its name: a player would wait for it for ever.
+    if (found.kind != FolderEntry::Kind::other)
+        entry.kind = MediaBrowser::kind(found.name, found.kind == FolderEntry::Kind::folder);
+    if (found.kind == FolderEntry::Kind::unreadable) return entry;
+    if (entry.kind != Kind::folder) entry.size = found.size;
+    entry.modified = found.modified;
+    return entry;
+}
+
+int rank(Kind kind) {
+    return kind == Kind::raw ? int(Kind::video) : int(kind);
+}
+
+}  // namespace
+
+BrowseEntry::Kind MediaBrowser::kind(const QString& path, bool isDirectory) {
+    return isDirectory ? Kind::folder : kinds().value(QFileInfo(path).suffix().toLower(), Kind::other);
+}
+
+QList<BrowseEntry> MediaBrowser::list(const QString& folder) {
+    QList<BrowseEntry> entries;
+    walkFolder(folder, [&](const FolderEntry& found) {
+        if (!found.path.isEmpty() && !isHidden(found.name)) entries << browseEntry(folder, found);
+        return false;
+    });
+    return sorted(entries);
+}
+
+QList<BrowseEntry> MediaBrowser::media(const QString& root, qsizetype limit) {
+    QList<BrowseEntry> entries;
+    QString lastFolder;  // comes again as unreadable when it cannot be listed
+    walkFolder(root, [&](const FolderEntry& found) {
+        const bool isFull = !entries.isEmpty() && entries.size() >= limit;
+        if (isFull || found.path == lastFolder || isHidden(found.name)) return false;
+        if (found.kind == FolderEntry::Kind::folder) {
+            lastFolder = found.path;
+            return !isPackage(found.name);
+        }
+        BrowseEntry entry = browseEntry(root, found);
+        const bool isMedia = entry.isClip() || entry.kind == Kind::image;
+        if (isMedia && !isPreview(found.name)) {
+            entry.group = u'/' + found.path.section(u'/', 0, -2);
+            entries << entry;
+        }
+        return false;
+    });
+    return sorted(entries);
+}
+
+bool MediaBrowser::looksLikeCard(const QString& folder) {
+    static const QSet<QString> folders{"DCIM",     "PRIVATE", "XDROOT", "CONTENTS",
+                                       "CLIPS001", "M4ROOT",  "AVCHD",  "SOUNDDEV"};
+    bool found = false;
+    walkFolder(folder, [&](const FolderEntry& entry) {
+        const QString name = entry.name.toUpper();
+        found = found || folders.contains(name) || name.endsWith(QLatin1String("_XD")) ||
+                name.endsWith(QLatin1String("_M4")) || name.endsWith(QLatin1String(".RDM"));
+        return false;
+    });
+    return found;
+}
+
+QList<BrowseEntry> MediaBrowser::sorted(QList<BrowseEntry> entries) {
+    const NameOrder names;
+    std::stable_sort(entries.begin(), entries.end(), [&](const BrowseEntry& a, const BrowseEntry& b) {
+        if (const int order = names.compare(a.group.value_or(QString()), b.group.value_or(QString())))
+            return order < 0;
+        if (rank(a.kind) != rank(b.kind)) return rank(a.kind) < rank(b.kind);
+        return names.compare(a.name, b.name) < 0;
+    });
+    return entries;
+}

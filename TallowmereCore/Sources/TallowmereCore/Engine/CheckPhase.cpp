@@ -1,0 +1,282 @@
+#include "Engine/CheckPhase.h"
+
+#include "Scan/FileScanner.h"
+
+CheckPhase::CheckPhase(Conductor& conductor, JobRecorder& recorder, JobState& job,
+                       std::function<void()> onStateChange, const Clock& clock)
+    : conductor(conductor),
+      recorder(recorder),
+      job(job),
+      onStateChange(std::move(onStateChange)),
+      clock(clock),
+      context(conductor.context) {}
+
+void CheckPhase::verifyAndSecondRead() {
+    // A card that hung while it was copied is not waited for again.
+    if (context->card->device->isGivenUp()) cardHung();
+    const bool readsCard = context->options.secondSourceRead && !cardGaveUp;
+    // Only silence after the read-back counts against the card: until then nobody waits for it.
+    conductor.watchesCard = false;
+    conductor.onSilence = nullptr;
+    const ReadPassPtr card = readsCard ? startSecondRead() : nullptr;
+
+    if (context->options.verify) {
+        job.phase = JobPhase::verifying;
+        job.verifyStarted = clock.now();
+        const std::vector<ReadBack> readBacks = startReadBack();
+        awaitReadBack(readBacks, card);
+        for (const ReadBack& readBack : readBacks) applyReadBack(readBack);
+        job.verifyEnded = clock.now();
+        onStateChange();
+    }
+    conductor.watchesCard = true;
+    if (!readsCard) return;
+
+    awaitSecondRead(card);
+    job.phase = JobPhase::secondRead;
+    if (context->card->device->isGivenUp())
+        cardHung();
+    else
+        applySecondRead(*card);
+    onStateChange();
+}
+
+// --- the copies --------------------------------------------------------------------------------------------
+
+std::vector<CheckPhase::ReadBack> CheckPhase::startReadBack() {
+    std::vector<ReadBack> readBacks;
+    for (qsizetype i = 0; i < job.destinations.size(); ++i) {
+        const CopyPlacePtr& drive = context->drives[size_t(i)];
+        // Copies on a drive that has gone stay what they are: written, and still to be checked.
+        if (!drive->folder || drive->device->isGivenUp()) continue;
+        std::vector<ReadPass::File> files;
+        for (const ScannedFile& file : job.files) {
+            const DestFileStatus status = job.destinations[i].status(file.relativePath);
+            if (status != DestFileStatus::copied && status != DestFileStatus::skippedIdentical &&
+                status != DestFileStatus::verifyFailed)
+                continue;
+            QList<HashAlgorithm> algorithms{job.primary()};
+            for (const HashAlgorithm algorithm : job.algorithms)
+                if (!algorithms.contains(algorithm) && job.sourceHash(file.relativePath, algorithm))
+                    algorithms << algorithm;
+            files.push_back({file.relativePath, file.size, algorithms});
+        }
+        readBacks.push_back({i, std::make_shared<ReadPass>(context, drive, std::move(files))});
+        readBacks.back().pass->start();
+    }
+    return readBacks;
+}
+
+void CheckPhase::awaitReadBack(const std::vector<ReadBack>& readBacks, const ReadPassPtr& card) {
+    quint64 total = 0;
+    qint64 files = 0;
+    for (const ReadBack& readBack : readBacks) {
+        total += readBack.pass->bytesTotal();
+        files += qint64(readBack.pass->list().size());
+    }
+    conductor.beginPhase(JobPhase::verifying, total, files);
+    conductor.count = [&](CopyProgress& progress) {
+        progress.bytesDone = 0;
+        progress.perDestination = QList<double>(job.destinations.size(), 1.0);
+        for (const auto& [destination, pass] : readBacks) {
+            progress.bytesDone += pass->bytesDone();
+            if (pass->bytesTotal() > 0)
+                progress.perDestination[destination] = double(pass->bytesDone()) / double(pass->bytesTotal());
+            if (!pass->isFinished()) progress.currentFile = pass->currentFile();
+        }
+        if (!card) return;
+        progress.cardBytesDone = card->bytesDone();
+        progress.cardBytesTotal = card->bytesTotal();
+    };
+    conductor.await([&] {
+        qint64 done = 0;
+        bool finished = true;
+        for (const ReadBack& readBack : readBacks) {
+            done += readBack.pass->filesDone();
+            finished = finished && readBack.pass->isFinished();
+        }
+        if (done != conductor.progress.filesDone) {
+            conductor.progress.filesDone = done;
+            conductor.report(true);
+        }
+        return finished;
+    });
+    conductor.count = nullptr;
+    if (context->isCancelled()) throw TMError::cancelled();
+}
+
+void CheckPhase::applyReadBack(const ReadBack& readBack) {
+    const std::vector<ReadPass::File>& files = readBack.pass->list();
+    const std::vector<ReadPass::Outcome> outcomes = readBack.pass->outcomes();
+    for (size_t i = 0; i < files.size(); ++i)
+        if (outcomes[i].read) judge(readBack.destination, files[i], *outcomes[i].read);
+    for (size_t i = 0; i < files.size(); ++i) {
+        if (outcomes[i].read) continue;
+        const TMError error = outcomes[i].error.value_or(context->silenceError());
+        const QString& path = files[i].relativePath;
+        job.destinations[readBack.destination].files[path] = {DestFileStatus::verifyFailed, std::nullopt,
+                                                              error.description(), std::nullopt};
+        recorder.registerDestError(readBack.destination, error, path);
+    }
+}
+
+void CheckPhase::judge(qsizetype destination, const ReadPass::File& file, const ReadFileResult& read) {
+    bool isRight = read.size == file.size;
+    for (const HashAlgorithm algorithm : file.algorithms)
+        isRight = isRight && job.sourceHash(file.relativePath, algorithm) == read.hashes.value(algorithm);
+    DestinationState& state = job.destinations[destination];
+    DestFileState& copy = state.files[file.relativePath];
+    copy.status = isRight ? DestFileStatus::verified : DestFileStatus::verifyFailed;
+    copy.verifiedHash = read.hashes.value(file.algorithms.first());
+    copy.message = isRight ? std::nullopt : std::optional(QStringLiteral("hash mismatch"));
+    if (isRight) return;
+    recorder.raise(
+        Severity::error, "verify-failed",
+        {QStringLiteral("Prüfung fehlgeschlagen auf „") + state.volumeName + QStringLiteral("“: ") +
+             file.relativePath + QStringLiteral(" stimmt nicht mit der Karte überein."),
+         QStringLiteral("Verification failed on “") + state.volumeName + QStringLiteral("”: ") +
+             file.relativePath + QStringLiteral(" does not match the card.")},
+        file.relativePath);
+}
+
+// --- the card ----------------------------------------------------------------------------------------------
+
+ReadPassPtr CheckPhase::startSecondRead() {
+    std::vector<ReadPass::File> files;
+    for (const ScannedFile& file : job.files)
+        files.push_back({file.relativePath, file.size, {job.primary()}});
+    const auto pass = std::make_shared<ReadPass>(context, context->card, std::move(files));
+    pass->start();
+    return pass;
+}
+
+void CheckPhase::awaitSecondRead(const ReadPassPtr& pass) {
+    conductor.beginPhase(JobPhase::secondRead, pass->bytesTotal(), qint64(pass->list().size()));
+    conductor.count = [&](CopyProgress& progress) {
+        progress.bytesDone = pass->bytesDone();
+        progress.filesDone = pass->filesDone();
+        progress.currentFile = pass->currentFile();
+    };
+    context->card->device->signOfLife();
+    conductor.await([&] { return pass->isFinished(); });
+    conductor.count = nullptr;
+    if (context->isCancelled()) throw TMError::cancelled();
+}
+
+void CheckPhase::applySecondRead(const ReadPass& pass) {
+    const std::vector<ReadPass::Outcome> outcomes = pass.outcomes();
+    job.secondReadDone = true;
+    for (size_t i = 0; i < outcomes.size(); ++i) {
+        const QString& path = pass.list()[i].relativePath;
+        if (!outcomes[i].read) {
+            const TMError error = outcomes[i].error.value_or(context->silenceError());
+            recorder.raise(
+                Severity::error, "second-read",
+                {QStringLiteral("Zweites Lesen fehlgeschlagen: ") + path + QStringLiteral(": ") +
+                     error.text().de,
+                 QStringLiteral("Second read failed: ") + path + QStringLiteral(": ") + error.text().en},
+                path);
+            job.secondReadDone = false;
+            continue;
+        }
+        const QString hash = outcomes[i].read->hashes.value(job.primary());
+        job.secondReadHashes[path] = hash;
+        if (job.sourceHash(path) == hash) continue;
+        job.secondReadDone = false;
+        recorder.raise(Severity::error, "second-read-mismatch",
+                       {QStringLiteral("Beim zweiten Lesen lieferte die Karte für ") + path +
+                            QStringLiteral(" andere Daten. Karte und Kartenleser gelten als verdächtig."),
+                        QStringLiteral("The second read returned different data for ") + path +
+                            QStringLiteral(". Card and reader are suspect.")},
+                       path, true);
+    }
+}
+
+void CheckPhase::cardHung() {
+    cardGaveUp = true;
+    job.secondReadDone = false;
+    const QString limit = QString::number(qRound64(context->patience.count()));
+    recorder.raise(
+        Severity::warning, "second-read-hung",
+        {QStringLiteral(
+             "Kopien geprüft, Karte nicht bestätigt: Die Karte antwortet beim zweiten Lesen seit ") +
+             limit +
+             QStringLiteral(
+                 " s nicht mehr. Karte abziehen, Kartenleser prüfen und die Karte nicht formatieren."),
+         QStringLiteral(
+             "Copies verified, card not confirmed: the card stopped answering during the second read (") +
+             limit + QStringLiteral(" s). Pull the card, check the reader and do not format the card.")},
+        std::nullopt, true);
+}
+
+// --- the end -----------------------------------------------------------------------------------------------
+
+void CheckPhase::finalCheck() {
+    job.phase = JobPhase::finalCheck;
+    conductor.beginPhase(JobPhase::finalCheck, 0, 0);
+    conductor.watchesCard = true;
+    const bool cardIsFine = cardGaveUp || cardIsUnchanged();
+    job.finalCheckPassed = copiesAreComplete() && cardIsFine;
+    if (context->isCancelled()) throw TMError::cancelled();
+    onStateChange();
+}
+
+bool CheckPhase::cardIsUnchanged() {
+    const CopyPlacePtr& card = context->card;
+    auto listing = conductor.send(card, [card, root = job.sourceRoot] {
+        const Device::Use use(*card->device);
+        return FileScanner().scan(root, [&] { card->device->signOfLife(); });
+    });
+    if (!conductor.await(card, listing)) {
+        cardHung();
+        return false;
+    }
+    const ScanResult scan = listing.get();
+    QMap<QString, quint64> expected;
+    QMap<QString, quint64> found;
+    for (const ScannedFile& file : job.files) expected[file.relativePath] = file.size;
+    for (const ScannedFile& file : scan.files) found[file.relativePath] = file.size;
+    if (found == expected) return true;
+    if (!scan.unreadable.isEmpty()) {
+        // A card that cannot be read, or has gone, has not changed.
+        const QString path = scan.unreadable.first();
+        recorder.sourceUnreadable({path}, TMError::io(QStringLiteral("open ") + job.sourceRoot, EIO));
+        return false;
+    }
+    const auto countMissing = [](const QMap<QString, quint64>& from, const QMap<QString, quint64>& in) {
+        return std::count_if(from.keyBegin(), from.keyEnd(),
+                             [&](const QString& path) { return !in.contains(path); });
+    };
+    const QString added = QString::number(countMissing(found, expected));
+    const QString missing = QString::number(countMissing(expected, found));
+    job.sourceChanged = true;
+    recorder.raise(Severity::error, "source-count",
+                   {QStringLiteral("Die Karte hat sich verändert: ") + added + QStringLiteral(" neu, ") +
+                        missing + QStringLiteral(" fehlen, Größen abweichend."),
+                    QStringLiteral("The card changed: ") + added + QStringLiteral(" added, ") + missing +
+                        QStringLiteral(" missing.")});
+    return false;
+}
+
+bool CheckPhase::copiesAreComplete() {
+    std::vector<std::pair<CopyPlacePtr, std::future<bool>>> looks;
+    bool complete = true;
+    for (qsizetype i = 0; i < job.destinations.size(); ++i) {
+        const CopyPlacePtr& drive = context->drives[size_t(i)];
+        if (job.destinations[i].offline || !drive->folder) {
+            complete = false;
+            continue;
+        }
+        looks.emplace_back(drive, conductor.send(drive, [context = context, drive, files = job.files] {
+            const Device::Use use(*drive->device);
+            return drive->isPresent() &&
+                   std::all_of(files.begin(), files.end(), [&](const ScannedFile& file) {
+                       drive->device->signOfLife();
+                       const auto status = drive->folder->stat(file.relativePath);
+                       return status && quint64(status->st_size) == file.size && !context->isCancelled();
+                   });
+        }));
+    }
+    for (auto& [drive, look] : looks) complete = conductor.await(drive, look) && look.get() && complete;
+    return complete;
+}

@@ -1,0 +1,50 @@
+#include "Engine/Conductor.h"
+
+namespace {
+
+constexpr std::chrono::milliseconds betweenLooks(100);
+
+// Who cancels does not want to wait for a dead drive.
+constexpr Device::Seconds patienceWhenCancelled(10);
+
+}  // namespace
+
+Conductor::Conductor(CopyContextPtr context, std::function<void(const CopyProgress&)> onProgress)
+    : context(std::move(context)), onProgress(std::move(onProgress)) {}
+
+void Conductor::beginPhase(JobPhase phase, quint64 bytesTotal, qint64 filesTotal) {
+    progress = {};
+    progress.phase = phase;
+    progress.bytesTotal = bytesTotal;
+    progress.filesTotal = filesTotal;
+    count = nullptr;
+    meter.reset();
+}
+
+void Conductor::report(bool hasNewFileCounts) {
+    if (!onProgress || (!hasNewFileCounts && !meter.isDue())) return;
+    if (count) count(progress);
+    meter.complete(progress);
+    onProgress(progress);
+}
+
+void Conductor::await(const std::function<bool()>& ready) {
+    while (!ready()) {
+        context->mailbox.wait(betweenLooks);
+        if (watchesCard) giveUpSilent(context->card);
+        for (const CopyPlacePtr& drive : context->drives) giveUpSilent(drive);
+        report(false);
+    }
+}
+
+void Conductor::awaitCrew() {
+    await([this] { return context->crew.settle(); });
+}
+
+void Conductor::giveUpSilent(const CopyPlacePtr& place) {
+    const auto limit =
+        context->isCancelled() ? std::min(context->patience, patienceWhenCancelled) : context->patience;
+    if (place->device->isGivenUp() || place->device->silence() <= limit) return;
+    place->device->giveUp();
+    if (onSilence) onSilence(place);
+}

@@ -1,0 +1,295 @@
+#include "Engine/CopyPhase.h"
+
+#include <unistd.h>
+
+#include <QDir>
+
+#include "Engine/PartialFiles.h"
+#include "Preflight/ByteFormat.h"
+
+namespace {
+
+// Enough small files to keep the drives busy while each is flushed, and enough bytes to read the next large
+// one while the last one is being finished.
+constexpr size_t mostFiles = 32;
+constexpr quint64 mostBytes = 256 * 1024 * 1024;
+
+constexpr quint64 leastJudgedBytes = 256 * 1024 * 1024;
+
+const QString flushMarker = QStringLiteral(".tallowmere-flush");
+
+// The volume that a destination lies on, when it is mounted.
+struct Anchor {
+    QString path;
+    std::optional<Mount> mount;
+};
+
+std::optional<Anchor> anchorOf(const DestinationState& destination) {
+    const QString root = QDir::cleanPath(destination.rootPath);
+    const std::optional<Mount> mount = Mounts::holding(root);
+    const QString mountPoint = mount ? mount->mountPoint : QStringLiteral("/");
+    const QString volume = QDir::cleanPath(destination.volumeMountPath.value_or(mountPoint));
+    if (Mounts::isExternal(root)) {
+        // Without its drive, an external path is a folder on the system disk.
+        if (!Mounts::isExternal(mountPoint) || (destination.volumeMountPath && mountPoint != volume))
+            return std::nullopt;
+    }
+    const bool isBelowVolume = root == volume || root.startsWith(volume + u'/');
+    return Anchor{isBelowVolume && volume.size() > mountPoint.size() ? volume : mountPoint,
+                  mount && Mounts::isConnected(*mount) ? mount : std::nullopt};
+}
+
+}  // namespace
+
+CopyPhase::CopyPhase(Conductor& conductor, JobRecorder& recorder, JobState& job,
+                     std::function<void()> onStateChange)
+    : conductor(conductor),
+      recorder(recorder),
+      job(job),
+      onStateChange(std::move(onStateChange)),
+      context(conductor.context) {}
+
+// --- destinations ------------------------------------------------------------------------------------------
+
+struct CopyPhase::Prepared {
+    std::shared_ptr<const HeldFolder> folder;
+    std::optional<TMError> error;
+    bool isGone = false;
+    QList<QString> undone;  // files that should be there
+};
+
+void CopyPhase::prepareDestinations(bool isResumed) {
+    std::vector<std::future<Prepared>> preparations;
+    for (qsizetype i = 0; i < job.destinations.size(); ++i) {
+        const DestinationState& destination = job.destinations[i];
+        const auto anchor = anchorOf(destination);
+        const CopyPlacePtr drive = context->drives[size_t(i)];
+        if (anchor) drive->mount = anchor->mount;
+        QList<ScannedFile> expected;
+        for (const ScannedFile& file : job.files) {
+            const DestFileStatus status = destination.status(file.relativePath);
+            if (isResumed && (status == DestFileStatus::copied || status == DestFileStatus::skippedIdentical))
+                expected << file;
+        }
+        preparations.push_back(
+            conductor.send(drive, [context = context, drive, anchor, expected,
+                                   root = QDir::cleanPath(destination.rootPath), folders = job.directories] {
+                Prepared result;
+                const Device::Use use(*drive->device);
+                try {
+                    if (!anchor || !QFileInfo(anchor->path).isDir()) {
+                        result.isGone = true;
+                        return result;
+                    }
+                    const HeldFolder volume(anchor->path);
+                    const QString below = QDir(anchor->path).relativeFilePath(root);
+                    const QString relative = below == QLatin1String(".") ? QString() : below;
+                    volume.makeFolder(relative);
+                    const auto folder = std::make_shared<HeldFolder>(volume, relative);
+                    for (const QString& name : folders) {
+                        folder->makeFolder(name);
+                        drive->device->signOfLife();
+                    }
+                    PartialFiles::removeLeftOvers(folder->heldPath(), [&] {
+                        drive->device->signOfLife();
+                        return !context->isCancelled() && !drive->device->isGivenUp();
+                    });
+                    for (const ScannedFile& file : expected) {
+                        const auto status = folder->stat(file.relativePath);
+                        if (!status || quint64(status->st_size) != file.size)
+                            result.undone << file.relativePath;
+                        drive->device->signOfLife();
+                    }
+                    result.folder = folder;
+                } catch (const TMError& error) {
+                    result.error = error;
+                }
+                return result;
+            }));
+    }
+    for (qsizetype i = 0; i < job.destinations.size(); ++i) {
+        const CopyPlacePtr& drive = context->drives[size_t(i)];
+        auto& preparation = preparations[size_t(i)];
+        if (!conductor.await(drive, preparation)) {
+            recorder.registerDestError(i, context->silenceError(), std::nullopt);
+            continue;
+        }
+        const Prepared result = preparation.get();
+        drive->folder = result.folder;
+        if (result.isGone) recorder.driveGone(i);
+        if (result.error) recorder.markOffline(i, result.error->text());
+        for (const QString& path : result.undone) job.destinations[i].files.remove(path);
+    }
+}
+
+void CopyPhase::flushDestinations() {
+    std::vector<std::pair<qsizetype, std::future<std::optional<TMError>>>> flushes;
+    for (qsizetype i = 0; i < job.destinations.size(); ++i) {
+        if (job.destinations[i].offline) continue;
+        const CopyPlacePtr drive = context->drives[size_t(i)];
+        flushes.emplace_back(
+            i, conductor.send(drive, [drive, folders = job.directories]() -> std::optional<TMError> {
+                const Device::Use use(*drive->device);
+                const HeldFolder& root = *drive->folder;
+                try {
+                    // The new names of the copies are in their folders.
+                    root.syncFolder({});
+                    for (const QString& folder : folders) {
+                        root.syncFolder(folder);
+                        drive->device->signOfLife();
+                    }
+                    root.removeFile(flushMarker);
+                    RawIO::File marker;
+                    try {
+                        marker = RawIO::File(root.createExclusive(flushMarker));
+                    } catch (const TMError&) {
+                        return std::nullopt;  // no room for it on a full drive
+                    }
+                    const bool isWritten = write(marker.fd(), "1", 1) == 1;
+                    if (isWritten) RawIO::fullSync(marker.fd());
+                    root.removeFile(flushMarker);
+                } catch (const TMError& error) {
+                    root.removeFile(flushMarker);
+                    return error;
+                }
+                return std::nullopt;
+            }));
+    }
+    for (auto& [destination, flush] : flushes) {
+        const bool isDone = conductor.await(context->drives[size_t(destination)], flush);
+        const std::optional<TMError> error = isDone ? flush.get() : context->silenceError();
+        if (error) recorder.registerDestError(destination, *error, std::nullopt);
+    }
+}
+
+void CopyPhase::checkSlowDestinations() {
+    double fastest = 0;
+    for (const DestinationState& destination : job.destinations)
+        if (destination.bytesWritten > leastJudgedBytes)
+            fastest = std::max(fastest, destination.averageSpeed());
+    const double threshold = std::min(context->options.slowDiskRatio * fastest, DriveMeter::slowSpeed);
+    for (const DestinationState& destination : job.destinations) {
+        const double speed = destination.averageSpeed();
+        if (destination.bytesWritten <= leastJudgedBytes || speed >= threshold) continue;
+        const QString slow = ByteFormat::speed(speed);
+        const QString fast = ByteFormat::speed(fastest);
+        recorder.raise(Severity::warning, "slow-disk",
+                       {u'„' + destination.volumeName + QStringLiteral("“ schreibt auffällig langsam (") +
+                            slow + QStringLiteral(" gegenüber ") + fast + QStringLiteral(")."),
+                        u'“' + destination.volumeName + QStringLiteral("” is unusually slow (") + slow +
+                            QStringLiteral(" vs ") + fast + QStringLiteral(").")});
+    }
+}
+
+// --- files -------------------------------------------------------------------------------------------------
+
+void CopyPhase::openCard() {
+    const CopyPlacePtr& card = context->card;
+    auto opening = conductor.send(card, [card, root = job.sourceRoot] {
+        const Device::Use use(*card->device);
+        return std::make_shared<const HeldFolder>(root);
+    });
+    try {
+        if (conductor.await(card, opening))
+            card->folder = opening.get();
+        else
+            card->failure = context->silenceError();
+    } catch (const TMError& error) {
+        card->failure = error;
+    }
+}
+
+bool CopyPhase::hasRoom() const {
+    if (job.mode == CopyMode::sequential) return line.empty();
+    // The first one does not count: behind a file of any size, the next may get ready.
+    quint64 bytes = 0;
+    for (size_t i = 1; i < line.size(); ++i)
+        if (line[i]) bytes += line[i]->file.size;
+    return line.size() < mostFiles && bytes < mostBytes;
+}
+
+FileCopyPtr CopyPhase::start(const ScannedFile& file) {
+    std::vector<FileCopy::Target> targets;
+    for (qsizetype i = 0; i < job.destinations.size(); ++i) {
+        const DestinationState& destination = job.destinations[i];
+        const DestFileStatus status = destination.status(file.relativePath);
+        const bool isOpen = status == DestFileStatus::pending || status == DestFileStatus::failed ||
+                            status == DestFileStatus::verifyFailed;
+        if (destination.offline || context->drives[size_t(i)]->device->isGivenUp() || !isOpen) continue;
+        FileCopy::Target target{i, std::nullopt};
+        if (job.ownBadCopies) {
+            const auto copies = job.ownBadCopies->value(destination.rootPath);
+            if (copies.contains(file.relativePath)) target.badCopy = copies.value(file.relativePath);
+        }
+        targets.push_back(target);
+    }
+    if (targets.empty()) return nullptr;
+    const auto copy = std::make_shared<FileCopy>(context, file, std::move(targets), job.mode);
+    if (context->card->failure)
+        copy->loseCard(*context->card->failure);
+    else
+        context->crew.start(context->card->device, [copy] { copy->run(); });
+    return copy;
+}
+
+void CopyPhase::copyFiles() {
+    conductor.beginPhase(JobPhase::copying, job.totalBytes(), job.files.size());
+    quint64 finishedBytes = 0;
+    conductor.count = [&](CopyProgress& progress) {
+        progress.bytesDone = finishedBytes;
+        for (const FileCopyPtr& copy : line)
+            if (copy) progress.bytesDone += std::min(copy->bytesDone(), copy->file.size);
+        progress.slowDrives.clear();
+        for (qsizetype i = 0; i < job.destinations.size(); ++i)
+            if (const auto speed = context->drives[size_t(i)]->meter.slowNow())
+                progress.slowDrives[job.destinations[i].volumeUUID.value_or(job.destinations[i].volumeName)] =
+                    *speed;
+    };
+    conductor.onSilence = [&](const CopyPlacePtr& place) {
+        place->failure = context->silenceError();
+        for (const FileCopyPtr& copy : line) {
+            if (!copy) continue;
+            place == context->card ? copy->loseCard(*place->failure) : copy->loseDrive(place);
+        }
+    };
+
+    openCard();
+    try {
+        qsizetype next = 0;
+        for (qsizetype i = 0; i < job.files.size(); ++i) {
+            const ScannedFile& file = job.files[i];
+            if (context->isCancelled()) throw TMError::cancelled();
+            while (next < job.files.size() && hasRoom()) line.push_back(start(job.files[next++]));
+            conductor.progress.filesDone = i;
+            conductor.progress.currentFile = file.relativePath;
+            conductor.report(true);
+            const FileCopyPtr copy = line.front();
+            if (copy) {
+                conductor.await([&] { return copy->isFinished() || context->isCancelled(); });
+                if (context->isCancelled()) throw TMError::cancelled();
+                copy->record(recorder);
+            }
+            line.pop_front();
+            finishedBytes += file.size;
+            onStateChange();
+        }
+    } catch (...) {
+        context->stopped = true;
+        conductor.awaitCrew();
+        endLine();
+        throw;
+    }
+    conductor.awaitCrew();
+}
+
+// Of the files that were on their way when the run ended, those count that are in place.
+void CopyPhase::endLine() {
+    for (const FileCopyPtr& copy : std::exchange(line, {})) {
+        if (!copy) continue;
+        try {
+            copy->record(recorder);
+        } catch (const std::exception&) {
+            // One error has ended the run already.
+        }
+    }
+}

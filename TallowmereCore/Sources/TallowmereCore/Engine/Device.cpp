@@ -1,0 +1,57 @@
+#include "Engine/Device.h"
+
+#include "Support/TMError.h"
+
+using std::chrono::steady_clock;
+
+Device::Turn::Turn(Device& device, bool alone, const std::function<bool()>& stop)
+    : device(device), alone(alone) {
+    std::unique_lock guard(device.lock);
+    while (device.readAlone || (alone && device.readers > 0)) {
+        device.turns.wait_for(guard, std::chrono::milliseconds(100));
+        guard.unlock();  // `stop` may ask the device
+        if (stop()) throw TMError::cancelled();
+        guard.lock();
+    }
+    ++device.readers;
+    device.readAlone = alone;
+}
+
+Device::Turn::~Turn() {
+    const std::lock_guard guard(device.lock);
+    --device.readers;
+    if (alone) device.readAlone = false;
+    device.turns.notify_all();
+}
+
+Device::Seconds Device::silence() const {
+    const std::lock_guard guard(lock);
+    return calls > 0 ? Seconds(steady_clock::now() - lastSign) : Seconds(0);
+}
+
+void Device::signOfLife() {
+    const std::lock_guard guard(lock);
+    lastSign = steady_clock::now();
+}
+
+void Device::giveUp() {
+    const std::lock_guard guard(lock);
+    givenUp = true;
+    turns.notify_all();
+}
+
+bool Device::isGivenUp() const {
+    const std::lock_guard guard(lock);
+    return givenUp;
+}
+
+void Device::begin() {
+    const std::lock_guard guard(lock);
+    if (calls++ == 0) lastSign = steady_clock::now();
+}
+
+void Device::end() {
+    const std::lock_guard guard(lock);
+    lastSign = steady_clock::now();
+    --calls;
+}

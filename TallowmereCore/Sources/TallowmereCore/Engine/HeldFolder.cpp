@@ -1,0 +1,106 @@
+#include "Engine/HeldFolder.h"
+
+#include <errno.h>
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <QFile>
+
+#include "Platform/FileIO.h"
+#include "Support/TMError.h"
+
+namespace {
+
+QString parentOf(const QString& relativePath) {
+    return relativePath.left(std::max<qsizetype>(0, relativePath.lastIndexOf(u'/')));
+}
+
+QString nameOf(const QString& relativePath) {
+    return relativePath.mid(relativePath.lastIndexOf(u'/') + 1);
+}
+
+// A path that the system resolves through an open folder, wherever that is mounted by now.
+QString through(int folder, const QString& name) {
+    return QStringLiteral("/proc/self/fd/%1/").arg(folder) + name;
+}
+
+}  // namespace
+
+HeldFolder::HeldFolder(const QString& path)
+    : path_(path), folder(open(QFile::encodeName(path).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+    if (!folder.isOpen()) throw TMError::io(QStringLiteral("open ") + path, errno);
+}
+
+HeldFolder::HeldFolder(const HeldFolder& parent, const QString& relativePath)
+    : path_(parent.fullPath(relativePath)) {
+    const RawIO::File place(FileIO::openBelow(parent.folder.fd(), relativePath));
+    if (place.isOpen()) folder = RawIO::File(openat(place.fd(), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (!folder.isOpen()) throw TMError::io(QStringLiteral("open ") + path_, errno);
+}
+
+QString HeldFolder::fullPath(const QString& relativePath) const {
+    if (relativePath.isEmpty()) return path_;
+    return path_.endsWith(u'/') ? path_ + relativePath : path_ + u'/' + relativePath;
+}
+
+template <class Work>
+auto HeldFolder::reach(const QString& operation, const QString& relativePath, Work work) const {
+    const QString text = operation + u' ' + fullPath(relativePath);
+    const RawIO::File place(FileIO::openBelow(folder.fd(), parentOf(relativePath)));
+    if (!place.isOpen()) throw TMError::io(text, errno);
+    try {
+        return work(through(place.fd(), nameOf(relativePath)));
+    } catch (const TMError& error) {
+        throw TMError::io(text, error.errorNumber());
+    }
+}
+
+void HeldFolder::makeFolder(const QString& relativePath) const {
+    if (relativePath.isEmpty() || RawIO::File(FileIO::openBelow(folder.fd(), relativePath)).isOpen()) return;
+    makeFolder(parentOf(relativePath));
+    reach(QStringLiteral("create"), relativePath, [](const QString& path) {
+        if (mkdir(QFile::encodeName(path).constData(), 0755) != 0 && errno != EEXIST)
+            throw TMError::io({}, errno);
+    });
+    // What was there already may be a file or a link that leads elsewhere.
+    if (!RawIO::File(FileIO::openBelow(folder.fd(), relativePath)).isOpen())
+        throw TMError::io(QStringLiteral("create ") + fullPath(relativePath), errno);
+}
+
+int HeldFolder::openRead(const QString& relativePath) const {
+    return reach(QStringLiteral("open"), relativePath, RawIO::openRead);
+}
+
+int HeldFolder::createExclusive(const QString& relativePath) const {
+    return reach(QStringLiteral("create"), relativePath, RawIO::createExclusive);
+}
+
+std::optional<struct stat> HeldFolder::stat(const QString& relativePath) const {
+    const RawIO::File place(FileIO::openBelow(folder.fd(), parentOf(relativePath)));
+    return place.isOpen() ? RawIO::stat(through(place.fd(), nameOf(relativePath))) : std::nullopt;
+}
+
+void HeldFolder::putInPlace(const QString& temporary, const QString& final, bool replace) const {
+    reach(QStringLiteral("rename"), final, [&](const QString& target) {
+        const QString source = parentOf(target) + u'/' + nameOf(temporary);
+        if (!replace) return RawIO::renameExclusive(source, target);
+        if (rename(QFile::encodeName(source).constData(), QFile::encodeName(target).constData()) != 0)
+            throw TMError::io({}, errno);
+    });
+}
+
+void HeldFolder::syncFolder(const QString& relativePath) const {
+    reach(QStringLiteral("fsync"), relativePath, RawIO::syncFolder);
+}
+
+void HeldFolder::removeFile(const QString& relativePath) const {
+    const RawIO::File place(FileIO::openBelow(folder.fd(), parentOf(relativePath)));
+    if (place.isOpen()) unlinkat(place.fd(), QFile::encodeName(nameOf(relativePath)).constData(), 0);
+}
+
+bool HeldFolder::isInPlace() const {
+    struct stat held;
+    struct stat found;
+    return fstat(folder.fd(), &held) == 0 && ::stat(QFile::encodeName(path_).constData(), &found) == 0 &&
+           held.st_dev == found.st_dev && held.st_ino == found.st_ino;
+}

@@ -1,0 +1,195 @@
+#include "Engine/JobRecorder.h"
+
+#include <errno.h>
+
+#include "Support/TimedCall.h"
+
+namespace {
+
+const LText disconnected{
+    QStringLiteral("die Platte hat sich vom Mac getrennt, meist Kabel, Hub oder Stromversorgung"),
+    QStringLiteral("the drive disconnected from the Mac, usually cable, hub or power")};
+const LText hung{
+    QStringLiteral("die Platte reagiert nicht mehr (hängt), meist Kabel, Hub oder Stromversorgung"),
+    QStringLiteral("the drive no longer responds (hangs), usually cable, hub or power")};
+const LText full{QStringLiteral("Platte voll"), QStringLiteral("drive full")};
+const LText writeProtected{QStringLiteral("Platte ist schreibgeschützt"),
+                           QStringLiteral("drive is write-protected")};
+
+// Why an error takes the whole drive offline; none when only the file failed.
+std::optional<LText> offlineReason(const TMError& error) {
+    switch (error.errorNumber()) {
+        case ENXIO:
+        case ENODEV:
+        case ENOMEDIUM:
+        case ESHUTDOWN:  // the file system noticed that its device has gone
+        case ENOTCONN:   // so did the program behind it
+            return disconnected;
+        case ENOSPC:
+        case EDQUOT:
+            return full;
+        case EROFS:
+            return writeProtected;
+        case ETIMEDOUT:
+            return hung;
+        case EIO:
+        case ENOENT:
+            return error.text();
+        default:
+            return std::nullopt;
+    }
+}
+
+}  // namespace
+
+void JobRecorder::raise(Severity severity, const char* code, const LText& message,
+                        const std::optional<QString>& path, bool requiresAck) {
+    job.issues.append(Issue(severity, QString::fromLatin1(code), message, path, requiresAck));
+}
+
+void JobRecorder::record(const ScannedFile& file, qsizetype destination, const DestFileState& state) {
+    job.destinations[destination].files[file.relativePath] = state;
+}
+
+// --- the card ----------------------------------------------------------------------------------------------
+
+void JobRecorder::sourceUnreadable(const ScannedFile& file, const TMError& error) {
+    const QString& path = file.relativePath;
+    raise(Severity::error, "source-read",
+          {QStringLiteral("Quelle nicht lesbar: ") + path + QStringLiteral(": ") + error.text().de,
+           QStringLiteral("Cannot read source: ") + path + QStringLiteral(": ") + error.text().en},
+          path);
+}
+
+void JobRecorder::notCopied(const ScannedFile& file, const SourceRead& read,
+                            const QList<qsizetype>& destinations) {
+    const QString& path = file.relativePath;
+    QString message;
+    if (read.error) {
+        sourceUnreadable(file, *read.error);
+        message = read.error->description();
+    } else if (read.changed) {
+        job.sourceChanged = true;
+        raise(Severity::error, "source-changed",
+              {path + QStringLiteral(
+                          " hat sich während des Kopierens auf der Karte verändert. Die Datei gilt als "
+                          "fehlgeschlagen."),
+               path + QStringLiteral(" changed on the card while copying. The file is marked as failed.")},
+              path);
+        message = QStringLiteral("source changed");
+    } else {
+        raise(Severity::error, "source-unstable",
+              {QStringLiteral("Die Karte lieferte beim erneuten Lesen andere Daten: ") + path +
+                   QStringLiteral(". Kartenleser prüfen."),
+               QStringLiteral("The card returned different data on a repeated read: ") + path +
+                   QStringLiteral(". Check the card reader.")},
+              path);
+        message = QStringLiteral("source unstable");
+    }
+    for (const qsizetype destination : destinations)
+        record(file, destination, {DestFileStatus::failed, std::nullopt, message, std::nullopt});
+}
+
+void JobRecorder::sourceHashes(const ScannedFile& file, const QMap<HashAlgorithm, QString>& hashes) {
+    const QString& path = file.relativePath;
+    const auto earlier = job.sourceHashes.constFind(path);
+    if (earlier != job.sourceHashes.constEnd() && job.sourceHash(path) != hashes.value(job.primary())) {
+        job.sourceChanged = true;
+        raise(Severity::error, "source-changed",
+              {QStringLiteral("Die Datei ") + path +
+                   QStringLiteral(" hat sich auf der Karte seit dem letzten Lauf geändert."),
+               path + QStringLiteral(" changed on the card since the previous run.")},
+              path);
+    }
+    QMap<QString, QString> byName;
+    for (auto hash = hashes.begin(); hash != hashes.end(); ++hash)
+        byName[rawValue(hash.key())] = hash.value();
+    job.sourceHashes[path] = byName;
+}
+
+// --- the copies --------------------------------------------------------------------------------------------
+
+void JobRecorder::copied(const ScannedFile& file, qsizetype destination, quint64 bytes) {
+    DestinationState& state = job.destinations[destination];
+    state.bytesWritten += bytes;
+    state.writeSeconds += context->drives[size_t(destination)]->writing.take();
+    record(file, destination, {DestFileStatus::copied, std::nullopt, std::nullopt, true});
+}
+
+void JobRecorder::writeFailed(const ScannedFile& file, qsizetype destination, const TMError& error) {
+    // Files that were on their way when the drive dropped out were never really tried.
+    if (job.destinations[destination].offline) return;
+    registerDestError(destination, error, file.relativePath);
+    record(file, destination, {DestFileStatus::failed, std::nullopt, error.description(), std::nullopt});
+}
+
+void JobRecorder::identical(const ScannedFile& file, qsizetype destination, const QString& hash) {
+    record(file, destination, {DestFileStatus::skippedIdentical, hash, std::nullopt, std::nullopt});
+}
+
+void JobRecorder::conflict(const ScannedFile& file, qsizetype destination, const QString& hash) {
+    const QString& path = file.relativePath;
+    const QString volume = job.destinations[destination].volumeName;
+    record(file, destination,
+           {DestFileStatus::conflict, hash.isEmpty() ? std::nullopt : std::optional(hash),
+            QStringLiteral("different file exists"), std::nullopt});
+    raise(Severity::error, "conflict",
+          {QStringLiteral("Auf „") + volume + QStringLiteral("“ liegt bereits eine andere Datei ") + path +
+               QStringLiteral(". Sie wurde nicht angefasst."),
+           QStringLiteral("A different file ") + path + QStringLiteral(" already exists on “") + volume +
+               QStringLiteral("”. It was left untouched.")},
+          path, true);
+}
+
+void JobRecorder::ownCopyReplaced(const ScannedFile& file, qsizetype destination) {
+    const QString& path = file.relativePath;
+    const QString volume = job.destinations[destination].volumeName;
+    raise(Severity::info, "own-copy-replaced",
+          {path + QStringLiteral(" auf „") + volume +
+               QStringLiteral("“ war eine fehlerhafte Kopie aus dem abgebrochenen Lauf und wurde ersetzt."),
+           path + QStringLiteral(" on “") + volume +
+               QStringLiteral("” was a faulty copy from the interrupted run and was replaced.")},
+          path);
+}
+
+// --- the drives --------------------------------------------------------------------------------------------
+
+void JobRecorder::registerDestError(qsizetype destination, const TMError& error,
+                                    const std::optional<QString>& path) {
+    DestinationState& state = job.destinations[destination];
+    const CopyPlacePtr drive = context->drives[size_t(destination)];
+    ++state.ioErrors;
+    const bool isHung = error.errorNumber() == ETIMEDOUT;
+    // A drive that was pulled out still looks mounted and answers with all kinds of errors.
+    const bool isPresent =
+        isHung || callWithin(context->patience, [drive] { return drive->isPresent(); }).value_or(false);
+    const auto reason = isPresent ? offlineReason(error) : disconnected;
+    const bool wasOffline = state.offline;
+    if (reason) markOffline(destination, *reason);
+    // One drop-out is one problem, however many files it touches.
+    if (!path || (isHung ? state.ioErrors > 1 : wasOffline && !isPresent)) return;
+    raise(Severity::error, "dest-write",
+          {QStringLiteral("Schreibfehler auf „") + state.volumeName + QStringLiteral("“ bei ") + *path +
+               QStringLiteral(": ") + error.text().de,
+           QStringLiteral("Write error on “") + state.volumeName + QStringLiteral("” at ") + *path +
+               QStringLiteral(": ") + error.text().en},
+          path);
+}
+
+void JobRecorder::driveGone(qsizetype destination) {
+    markOffline(destination, disconnected);
+}
+
+void JobRecorder::markOffline(qsizetype destination, const LText& reason) {
+    DestinationState& state = job.destinations[destination];
+    if (state.offline) return;
+    state.offline = true;
+    state.offlineReason = reason.current();
+    raise(Severity::error, "dest-offline",
+          {u'„' + state.volumeName + QStringLiteral("“ ist ausgefallen (") + reason.de +
+               QStringLiteral(
+                   "). Die anderen Ziele laufen weiter, der Job setzt fort, sobald die Platte wieder da "
+                   "ist."),
+           u'“' + state.volumeName + QStringLiteral("” failed (") + reason.en +
+               QStringLiteral("). Other destinations continue; the job resumes when the drive returns.")});
+}

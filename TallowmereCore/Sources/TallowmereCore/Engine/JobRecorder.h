@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Engine/CopyContext.h"
+#include "Engine/JobState.h"
+
+// How reading a file from the card went.
+struct SourceRead {
+    std::optional<QMap<HashAlgorithm, QString>> hashes;  // none when the read failed or the file changed
+    std::optional<TMError> error;
+    bool changed = false;   // while it was read
+    bool unstable = false;  // the card returned other data than before
+};
+
+// Writes what happened into the job: the states of its files and destinations, and the issues. Only the run's
+// own thread uses it.
+class JobRecorder {
+public:
+    JobRecorder(JobState& job, CopyContextPtr context) : job(job), context(std::move(context)) {}
+
+    void sourceUnreadable(const ScannedFile& file, const TMError& error);
+    // A file could not be read well enough to be copied.
+    void notCopied(const ScannedFile& file, const SourceRead& read, const QList<qsizetype>& destinations);
+    // What the card returned this time is what counts from now on.
+    void sourceHashes(const ScannedFile& file, const QMap<HashAlgorithm, QString>& hashes);
+
+    void copied(const ScannedFile& file, qsizetype destination, quint64 bytes);
+    void writeFailed(const ScannedFile& file, qsizetype destination, const TMError& error);
+    void identical(const ScannedFile& file, qsizetype destination, const QString& hash);
+    void conflict(const ScannedFile& file, qsizetype destination, const QString& hash);
+    void ownCopyReplaced(const ScannedFile& file, qsizetype destination);
+
+    // Counts, classifies and reports a failure of a drive, which may concern no file.
+    void registerDestError(qsizetype destination, const TMError& error,
+                           const std::optional<QString>& relativePath);
+    void markOffline(qsizetype destination, const LText& reason);
+    void driveGone(qsizetype destination);
+
+    void raise(Severity severity, const char* code, const LText& message,
+               const std::optional<QString>& path = std::nullopt, bool requiresAck = false);
+
+private:
+    void record(const ScannedFile& file, qsizetype destination, const DestFileState& state);
+
+    JobState& job;
+    const CopyContextPtr context;
+};

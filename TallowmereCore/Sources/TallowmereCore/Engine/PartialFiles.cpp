@@ -1,0 +1,62 @@
+#include "Engine/PartialFiles.h"
+
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <QFile>
+#include <QRegularExpression>
+#include <atomic>
+#include <random>
+
+#include "Engine/RawIO.h"
+#include "Platform/FolderWalk.h"
+#include "Support/TMError.h"
+
+namespace {
+
+constexpr qsizetype longestName = 200;  // in bytes; file systems allow 255 for the whole
+
+QString runID() {
+    static std::atomic<quint64> counter = 0;
+    const quint32 id = std::random_device()() ^ quint32(getpid());
+    return QString::number(id, 36) + QString::number(++counter, 36);
+}
+
+QString shortened(QString name) {
+    while (name.toUtf8().size() > longestName) name.chop(name.back().isLowSurrogate() ? 2 : 1);
+    return name;
+}
+
+}  // namespace
+
+QString PartialFiles::nameFor(const QString& finalName) {
+    return u'.' + shortened(finalName) + u'.' + runID() + QStringLiteral(".tmpart");
+}
+
+bool PartialFiles::isName(const QString& name) {
+    static const QRegularExpression form(QStringLiteral("\\A\\..+\\.[0-9a-z]+\\.tmpart\\z"),
+                                         QRegularExpression::DotMatchesEverythingOption);
+    return form.match(name).hasMatch();
+}
+
+void PartialFiles::claim(int fd) {
+    flock(fd, LOCK_EX | LOCK_NB);
+}
+
+bool PartialFiles::isLeftOver(const QString& path) {
+    if (!isName(path.mid(path.lastIndexOf(u'/') + 1))) return false;
+    try {
+        const RawIO::File file(RawIO::openRead(path));  // plain files only
+        return flock(file.fd(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+    } catch (const TMError&) {
+        return false;
+    }
+}
+
+void PartialFiles::removeLeftOvers(const QString& folder, const std::function<bool()>& keepGoing) {
+    walkFolder(folder, [&](const FolderEntry& entry) {
+        const QString path = folder + u'/' + entry.path;
+        if (entry.kind == FolderEntry::Kind::file && isLeftOver(path)) QFile::remove(path);
+        return keepGoing();
+    });
+}

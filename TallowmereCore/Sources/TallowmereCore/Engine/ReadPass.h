@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Engine/ReadBlocks.h"
+
+// Reads many files of one card or drive again, past every cache, and gives their checksums. Small files are
+// read side by side.
+class ReadPass : public std::enable_shared_from_this<ReadPass> {
+public:
+    struct File {
+        QString relativePath;
+        quint64 size = 0;
+        QList<HashAlgorithm> algorithms;
+    };
+    // Neither: the file was not reached.
+    struct Outcome {
+        std::optional<ReadFileResult> read;
+        std::optional<TMError> error;
+    };
+
+    ReadPass(CopyContextPtr context, CopyPlacePtr place, std::vector<File> files);
+
+    void start();
+    bool isFinished() const;  // or given up
+    quint64 bytesDone() const { return bytes; }
+    quint64 bytesTotal() const { return total; }
+    qint64 filesDone() const;
+    std::optional<QString> currentFile() const;
+
+    // In the order of the files. What an abandoned thread still finds out later is not in it.
+    std::vector<Outcome> outcomes() const;
+    const std::vector<File>& list() const { return files; }
+    const CopyPlacePtr& place() const { return place_; }
+
+private:
+    void work();
+    std::optional<size_t> next();
+    void emptyCaches();
+
+    const CopyContextPtr context;
+    const CopyPlacePtr place_;
+    const std::vector<File> files;
+    quint64 total = 0;
+    std::atomic<quint64> bytes = 0;
+
+    mutable std::mutex lock;
+    std::vector<Outcome> results;
+    size_t taken = 0;
+    qint64 done = 0;
+    int workers = 0;
+};
+using ReadPassPtr = std::shared_ptr<ReadPass>;

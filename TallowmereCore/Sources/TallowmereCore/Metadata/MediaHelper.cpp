@@ -1,0 +1,78 @@
+#include "Metadata/MediaHelper.h"
+
+#include <QCoreApplication>
+
+#include "Support/JSON.h"
+#include "Volumes/Shell.h"
+
+namespace {
+
+constexpr double timeLimit = 30;
+
+QString& chosenProgram() {
+    static QString path;
+    return path;
+}
+
+QString program() {
+    return chosenProgram().isEmpty() ? QCoreApplication::applicationDirPath() + QStringLiteral("/MediaHelper")
+                                     : chosenProgram();
+}
+
+// Takes the answer as it comes: facts on one line, then the sound channels.
+class Answer {
+public:
+    explicit Answer(const MediaHelper::SoundReader& reader) : reader(reader) {}
+
+    // False when nothing more is wanted.
+    bool read(QByteArray& output) {
+        if (!facts) {
+            const qsizetype end = output.indexOf('\n');
+            if (end < 0) return true;
+            facts = fromJSON<MediaFacts>(parseJSON(output.left(end)));
+            output.remove(0, end + 1);
+        }
+        struct Channel {
+            double sampleRate;
+            quint64 sampleCount;
+        };
+        while (size_t(output.size()) >= sizeof(Channel)) {
+            Channel channel;
+            std::memcpy(&channel, output.constData(), sizeof channel);
+            if ((size_t(output.size()) - sizeof channel) / sizeof(float) < channel.sampleCount) return true;
+            std::vector<float> samples(channel.sampleCount);
+            std::memcpy(samples.data(), output.constData() + sizeof channel, samples.size() * sizeof(float));
+            output.remove(0, qsizetype(sizeof channel + samples.size() * sizeof(float)));
+            if (!reader || !reader(samples, channel.sampleRate)) return false;
+        }
+        return true;
+    }
+
+    std::optional<MediaFacts> facts;
+
+private:
+    const MediaHelper::SoundReader& reader;
+};
+
+std::optional<MediaFacts> ask(const QStringList& request, const MediaHelper::SoundReader& reader = nullptr) {
+    Answer answer(reader);
+    // What came before a crash or the end of the time counts.
+    Shell::run(program(), request, std::nullopt, timeLimit,
+               [&](QByteArray& output) { return answer.read(output); });
+    return answer.facts;
+}
+
+}  // namespace
+
+std::optional<MediaFacts> MediaHelper::facts(const QString& file, double soundSeconds,
+                                             const SoundReader& reader) {
+    return ask({QStringLiteral("facts"), file, QString::number(soundSeconds)}, reader);
+}
+
+std::optional<MediaFacts> MediaHelper::details(const QString& file) {
+    return ask({QStringLiteral("details"), file});
+}
+
+void MediaHelper::setProgram(const QString& path) {
+    chosenProgram() = path;
+}

@@ -1,0 +1,234 @@
+#include "Engine/CopyEngine.h"
+
+#include <gtest/gtest.h>
+
+#include <QDateTime>
+#include <QDir>
+#include <QDirIterator>
+#include <QThread>
+
+#include "Engine/RawIO.h"
+#include "Hashing/Hashing.h"
+#include "Kit/TemporaryFolder.h"
+#include "Kit/TestFiles.h"
+#include "Scan/FileScanner.h"
+#include "Support/JSON.h"
+
+namespace {
+
+const QList<TestFile> clips{
+    {"DCIM/100/A001.MOV", 3'000'000, dateFromSeconds(1'772'366'400.25)},
+    {"DCIM/100/A002.MOV", 4096},
+    {"DCIM/100/empty.txt", 0},
+    {"DCIM/101/" + QString(240, u'x'), 70'001},
+    {"Sound/T001.WAV", 9'000'000},
+    {"index.xml", 1234},
+    {"Nothing/", 0},
+};
+
+DestinationState destination(const QString& mountPath, const QString& folder = "Day1/A001") {
+    return {mountPath + u'/' + folder, std::nullopt, QFileInfo(mountPath).fileName(), {}, mountPath};
+}
+
+class CopyEngineTest : public testing::Test {
+protected:
+    void SetUp() override {
+        TestFiles::make(card, clips);
+        for (const QString& drive : {drive1, drive2}) QDir().mkpath(drive);
+        options.blockSize = 1 << 20;
+        options.secondSourceRead = true;
+    }
+
+    JobState newJob(const QList<HashAlgorithm>& algorithms = {HashAlgorithm::xxh64}) {
+        return {card,       std::nullopt,           FileScanner().scan(card),
+                algorithms, CopyMode::simultaneous, {destination(drive1), destination(drive2)}};
+    }
+
+    void run(JobState& job) {
+        CopyEngine engine(options, cancel);
+        engine.afterBlockRead = afterBlockRead;
+        engine.run(job);
+    }
+
+    static QStringList codes(const JobState& job) {
+        QStringList list;
+        for (const Issue& issue : job.issues) list << issue.code;
+        return list;
+    }
+
+    static DestFileStatus status(const JobState& job, const QString& path, qsizetype destination = 0) {
+        return job.destinations[destination].status(path);
+    }
+
+    QString copy(const QString& drive, const QString& path = {}) const {
+        return drive + QStringLiteral("/Day1/A001/") + path;
+    }
+
+    QStringList leftOvers() const {
+        QStringList found;
+        QDirIterator all(folder.path(), QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot,
+                         QDirIterator::Subdirectories);
+        while (all.hasNext())
+            if (const QString path = all.next(); path.endsWith(".tmpart") || path.endsWith("-flush"))
+                found << path;
+        return found;
+    }
+
+    TemporaryFolder folder;
+    const QString card = folder.path("card");
+    const QString drive1 = folder.path("drive1");
+    const QString drive2 = folder.path("drive2");
+    CopyOptions options;
+    std::shared_ptr<CancelToken> cancel = std::make_shared<CancelToken>();
+    std::function<void(const QString&, quint64)> afterBlockRead;
+};
+
+TEST_F(CopyEngineTest, CopiesEverythingAndProvesIt) {
+    JobState job = newJob({HashAlgorithm::xxh64, HashAlgorithm::md5, HashAlgorithm::blake3});
+    run(job);
+    EXPECT_EQ(codes(job), QStringList());
+    EXPECT_EQ(job.phase, JobPhase::done);
+    EXPECT_TRUE(job.secondReadDone && job.finalCheckPassed);
+    EXPECT_EQ(job.verifiedDestinationCount(), 2);
+    EXPECT_EQ(TestFiles::listing(copy(drive1)), TestFiles::listing(card));
+    EXPECT_EQ(TestFiles::listing(copy(drive2)), TestFiles::listing(card));
+    EXPECT_EQ(QFileInfo(copy(drive1, "DCIM/100/A001.MOV")).lastModified().toMSecsSinceEpoch(),
+              1'772'366'400'250);
+}
+
+TEST_F(CopyEngineTest, KeepsWhatIsThereAndReplacesOnlyItsOwnFaultyCopies) {
+    // Identical, somebody else's, a faulty copy of our own, a faulty one that was changed since, and no file
+    // at all.
+    TestFiles::make(copy(drive1), {{"Sound/T001.WAV", 9'000'000}});
+    TestFiles::write(copy(drive1, "DCIM/100/A002.MOV"), "somebody's");
+    TestFiles::write(copy(drive1, "DCIM/100/A001.MOV"), "torn");
+    TestFiles::write(copy(drive2, "DCIM/100/A001.MOV"), "torn, then mended by hand");
+    QDir().mkpath(copy(drive2, "index.xml"));
+    JobState job = newJob();
+    const QString torn = Hashing::hash("torn", HashAlgorithm::xxh64);
+    job.ownBadCopies = {{job.destinations[0].rootPath, {{"DCIM/100/A001.MOV", torn}}},
+                        {job.destinations[1].rootPath, {{"DCIM/100/A001.MOV", torn}}}};
+    run(job);
+
+    EXPECT_EQ(codes(job), QStringList({"own-copy-replaced", "conflict", "conflict", "conflict"}));
+    EXPECT_EQ(job.phase, JobPhase::failed);
+    EXPECT_EQ(status(job, "Sound/T001.WAV"), DestFileStatus::verified);
+    EXPECT_EQ(job.destinations[0].files["Sound/T001.WAV"].ownWrite, std::nullopt);
+    EXPECT_EQ(status(job, "DCIM/100/A001.MOV"), DestFileStatus::verified);
+    EXPECT_EQ(job.destinations[0].files["DCIM/100/A001.MOV"].ownWrite, true);
+    EXPECT_EQ(status(job, "DCIM/100/A001.MOV", 1), DestFileStatus::conflict);
+    EXPECT_EQ(status(job, "index.xml", 1), DestFileStatus::conflict);
+    EXPECT_EQ(TestFiles::read(copy(drive1, "DCIM/100/A002.MOV")), "somebody's");
+    EXPECT_EQ(TestFiles::read(copy(drive2, "DCIM/100/A001.MOV")), "torn, then mended by hand");
+}
+
+TEST_F(CopyEngineTest, GoesOnWhereItWasInterrupted) {
+    JobState job = newJob();
+    options.blockSize = 1 << 16;
+    afterBlockRead = [&](const QString& path, quint64) {
+        if (path != "Sound/T001.WAV") return;
+        if (status(job, clips[3].path) != DestFileStatus::pending)
+            cancel->cancel();
+        else
+            QThread::msleep(50);  // the files before it are still being written
+    };
+    run(job);
+    EXPECT_EQ(job.phase, JobPhase::cancelled);
+    EXPECT_EQ(job.copyEnded, std::nullopt);
+    EXPECT_EQ(leftOvers(), QStringList());
+    EXPECT_EQ(status(job, "DCIM/100/A001.MOV"), DestFileStatus::copied);
+    EXPECT_EQ(status(job, "Sound/T001.WAV"), DestFileStatus::pending);
+    EXPECT_FALSE(QFile::exists(copy(drive1, "Sound/T001.WAV")));
+
+    // A power cut may undo what the drive had not written yet, and leave what was being written.
+    QFile::remove(copy(drive2, "DCIM/100/A002.MOV"));
+    TestFiles::write(copy(drive1, "Sound/.T001.WAV.1a2b.tmpart"), "half");
+    TestFiles::write(copy(drive1, "Sound/notes.tmpart"), "somebody's");
+    const auto inode = RawIO::stat(copy(drive1, "DCIM/100/A001.MOV"))->st_ino;
+    job = fromJSON<JobState>(toJSON(job));
+    cancel = std::make_shared<CancelToken>();
+    afterBlockRead = [](const QString& path, quint64) {
+        EXPECT_NE(path, "DCIM/100/A001.MOV") << "read again";
+    };
+    run(job);
+    EXPECT_EQ(codes(job), QStringList());
+    EXPECT_EQ(job.phase, JobPhase::done);
+    EXPECT_EQ(job.resumeCount, 1);
+    EXPECT_EQ(RawIO::stat(copy(drive1, "DCIM/100/A001.MOV"))->st_ino, inode);
+    EXPECT_EQ(leftOvers(), QStringList(copy(drive1, "Sound/notes.tmpart")));
+    EXPECT_EQ(TestFiles::listing(copy(drive2)), TestFiles::listing(card));
+}
+
+TEST_F(CopyEngineTest, BelievesNoCardThatChanges) {
+    JobState job = newJob();
+    job.sourceHashes["index.xml"] = {{"xxh64", "0123456789abcdef"}, {"md5", "other"}};
+    afterBlockRead = [&](const QString& path, quint64 read) {
+        if (path == "Sound/T001.WAV" && read == 1 << 20)
+            TestFiles::write(card + "/Sound/T001.WAV", "shorter");
+    };
+    run(job);
+    EXPECT_EQ(job.phase, JobPhase::failed);
+    EXPECT_TRUE(job.sourceChanged);
+    EXPECT_FALSE(job.isResumable());
+    EXPECT_EQ(job.destinations[0].files["Sound/T001.WAV"].message, "source changed");
+    EXPECT_FALSE(QFile::exists(copy(drive1, "Sound/T001.WAV")));
+    EXPECT_EQ(codes(job),
+              QStringList({"source-changed", "source-changed", "second-read-mismatch", "source-count"}));
+    EXPECT_EQ(job.issues.last().message.en, "The card changed: 0 added, 0 missing.");
+}
+
+TEST_F(CopyEngineTest, ReadsTheCardOnceForEachDriveInTurn) {
+    JobState job = newJob();
+    job.mode = CopyMode::sequential;
+    std::map<QString, quint64> read;
+    afterBlockRead = [&](const QString& path, quint64 total) {
+        read[path] += path == "index.xml" ? total : 0;
+        // The second read of this file finds other data of the same size and date.
+        if (path != "DCIM/100/A002.MOV" || ++read[path] != 1) return;
+        const auto date = QFileInfo(card + '/' + path).lastModified();
+        TestFiles::write(card + '/' + path, QByteArray(4096, 'x'));
+        TestFiles::setModified(card + '/' + path, dateFromSeconds(double(date.toMSecsSinceEpoch()) / 1000));
+    };
+    run(job);
+    EXPECT_EQ(read["index.xml"], 2 * 1234u);
+    EXPECT_EQ(status(job, "DCIM/100/A002.MOV", 0), DestFileStatus::verified);
+    EXPECT_EQ(job.destinations[1].files["DCIM/100/A002.MOV"].message, "source unstable");
+    EXPECT_FALSE(QFile::exists(copy(drive2, "DCIM/100/A002.MOV")));
+    EXPECT_EQ(codes(job), QStringList({"source-unstable", "second-read-mismatch"}));
+}
+
+TEST_F(CopyEngineTest, TellsHowFarItIs) {
+    JobState job = newJob();
+    CopyEngine engine(options, cancel);
+    std::map<JobPhase, CopyProgress> last;
+    qint64 files = 0;
+    qint64 states = 0;
+    engine.onProgress = [&](const CopyProgress& progress) {
+        EXPECT_LE(progress.fraction(), 1);
+        EXPECT_GE(progress.bytesDone, last[progress.phase].bytesDone);
+        if (progress.phase == JobPhase::copying) files = std::max(files, progress.filesDone);
+        last[progress.phase] = progress;
+    };
+    engine.onStateChange = [&](const JobState&) { ++states; };
+    engine.run(job);
+    EXPECT_EQ(files, job.files.size() - 1);
+    EXPECT_EQ(last[JobPhase::verifying].bytesTotal, 2 * job.totalBytes());
+    EXPECT_EQ(last[JobPhase::verifying].fraction(), 1);
+    EXPECT_EQ(last[JobPhase::verifying].perDestination, QList<double>({1, 1}));
+    EXPECT_EQ(last[JobPhase::verifying].cardBytesTotal, job.totalBytes());
+    EXPECT_EQ(states, job.files.size() + 5);
+}
+
+TEST_F(CopyEngineTest, ADriveThatIsNotMountedIsNoFolder) {
+    JobState job = newJob();
+    const QString mountPath = "/media/nobody/NotMounted";
+    job.destinations[0] = destination(mountPath);
+    run(job);
+    EXPECT_FALSE(QFile::exists(mountPath));
+    EXPECT_EQ(codes(job), QStringList("dest-offline"));
+    EXPECT_TRUE(job.issues[0].message.en.startsWith("“NotMounted” failed (the drive disconnected"));
+    EXPECT_EQ(job.verifiedDestinationCount(), 1);
+    EXPECT_EQ(job.phase, JobPhase::failed);
+}
+
+}  // namespace

@@ -1,0 +1,75 @@
+#include "Kit/DiskFaults.h"
+
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/mount.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <QDir>
+#include <QFile>
+#include <chrono>
+#include <stdexcept>
+#include <thread>
+
+#include "Kit/TestFolder.h"
+
+DiskFaults::DiskFaults(const QString& image) : folder(TestFolder::unused(QStringLiteral("faults"))) {
+    QDir().mkdir(folder);
+    int ends[2];
+    if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends) != 0)
+        throw std::runtime_error("No sockets left");
+    socket = ends[0];
+    QByteArray program = TEST_BIN_DIR "/FaultyDisk", from = QFile::encodeName(image),
+               to = QFile::encodeName(folder);
+    char* const arguments[] = {program.data(), from.data(), to.data(), nullptr};
+    posix_spawn_file_actions_t actions;
+    posix_spawn_file_actions_init(&actions);
+    posix_spawn_file_actions_adddup2(&actions, ends[1], 0);
+    const int error = posix_spawn(&process, program, &actions, nullptr, arguments, environ);
+    posix_spawn_file_actions_destroy(&actions);
+    close(ends[1]);
+    if (error != 0) throw std::runtime_error("Can't start " + program.toStdString());
+    struck();  // is answered as soon as the disk is there
+}
+
+DiskFaults::~DiskFaults() {
+    close(socket);
+    waitpid(process, nullptr, 0);
+    umount2(QFile::encodeName(folder), MNT_DETACH);
+    QDir().rmdir(folder);
+}
+
+int DiskFaults::send(const QByteArray& command) {
+    const std::lock_guard guard(lock);
+    char answer[32] = {};
+    if (::send(socket, command.data(), size_t(command.size()), MSG_NOSIGNAL) < 0 ||
+        recv(socket, answer, sizeof answer - 1, 0) <= 0)
+        throw std::runtime_error("The faulty disk doesn't answer");
+    return atoi(answer);
+}
+
+void DiskFaults::strike(Fault fault, Transfer transfer, const QByteArray& place, int times) {
+    constexpr const char* faults[] = {"fail", "change", "hang", "vanish"};
+    send("strike " + QByteArray(transfer == Transfer::Read ? "read " : "write ") + faults[int(fault)] + ' ' +
+         QByteArray::number(times) + ' ' + place.toHex());
+}
+
+void DiskFaults::setSpeed(qint64 bytesPerSecond) {
+    send("speed " + QByteArray::number(bytesPerSecond));
+}
+void DiskFaults::heal() {
+    send("heal");
+}
+int DiskFaults::struck() {
+    return send("count");
+}
+
+bool DiskFaults::waitUntilStruck(int times) {
+    for (int attempt = 0; attempt < 3000; ++attempt) {
+        if (struck() >= times) return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return false;
+}
