@@ -62,18 +62,23 @@ TEST_F(ExistingCopiesTests, CountsWhatStillLiesThere) {
     copy("less", 1);
     copy("md5", 4, HashAlgorithm::md5);
     copy("unproved", 4, HashAlgorithm::xxh64, MHLAction::failed);
+    copy("partly", 4);
+    QDir(drive("partly/CLIP")).removeRecursively();
     copy("deleted", 4);
     QDir(drive("deleted/CLIP")).removeRecursively();
+    QFile::remove(drive("deleted/Käthe"));
     copy("other", 4);
     TestFiles::make(card, {{"CLIP/3.mov", 30, {}, 1}});
     copy("new", 4);
-    EXPECT_EQ(matches(), (QMap<QString, qint64>{{"whole", 3}, {"half", 2}, {"other", 3}, {"new", 4}}));
+    EXPECT_EQ(matches(),
+              (QMap<QString, qint64>{{"whole", 3}, {"half", 2}, {"partly", 1}, {"other", 3}, {"new", 4}}));
 
     // Lists are kept in memory: what changed on the drive is noticed all the same.
     QFile::remove(drive("new/CLIP/1.mov"));
     TestFiles::make(drive("whole"), {{"CLIP/3.mov", 30, {}, 1}});
     copy("whole", 4);
-    EXPECT_EQ(matches(), (QMap<QString, qint64>{{"whole", 4}, {"half", 2}, {"other", 3}, {"new", 3}}));
+    EXPECT_EQ(matches(),
+              (QMap<QString, qint64>{{"whole", 4}, {"half", 2}, {"partly", 1}, {"other", 3}, {"new", 3}}));
 }
 
 TEST_F(ExistingCopiesTests, ReportsProgressAndStopsWhenCancelled) {

@@ -34,11 +34,16 @@ struct Candidate {
         files;  // number on the card, checksum on the drive
 };
 
-// The card's files as the lists would name them.
 struct Card {
     QList<ScannedFile> files;
-    std::vector<QByteArray> keys;
+    std::vector<QByteArray> keys;  // their paths as the indexes know them
 };
+using CardPtr = std::shared_ptr<const Card>;
+
+bool liesThere(ListedFiles& places, const ScannedFile& file) {
+    const auto place = places.find(file.relativePath);
+    return place && place->size == file.size;
+}
 
 std::optional<Candidate> candidate(const Card& card, const Drive& drive, const QString& roll) {
     const auto isHalf = [&](size_t count) { return 2 * count >= size_t(card.files.size()); };
@@ -50,14 +55,12 @@ std::optional<Candidate> candidate(const Card& card, const Drive& drive, const Q
         if (listed && listed->size == card.files[i].size) result.files.emplace_back(i, listed->xxh64);
     }
     if (!isHalf(result.files.size())) return std::nullopt;
-    // Lists outlive the footage.
+    // Lists outlive the footage. Where nothing is left, the card need not be read.
     ListedFiles places(roll);
-    std::erase_if(result.files, [&](const auto& file) {
-        const ScannedFile& onCard = card.files[file.first];
-        const auto place = places.find(onCard.relativePath);
-        return !place || place->size != onCard.size;
+    const bool isThere = std::any_of(result.files.begin(), result.files.end(), [&](const auto& file) {
+        return liesThere(places, card.files[file.first]);
     });
-    return isHalf(result.files.size()) ? std::optional(result) : std::nullopt;
+    return isThere ? std::optional(result) : std::nullopt;
 }
 
 std::vector<Candidate> candidates(const Card& card, const Drive& drive, const Token& cancel) {
@@ -75,12 +78,12 @@ std::vector<Candidate> candidates(const Card& card, const Drive& drive, const To
 }
 
 // All drives are looked through at the same time.
-std::vector<Candidate> candidates(const Card& card, const QList<Drive>& drives, const Token& cancel) {
+std::vector<Candidate> candidates(const CardPtr& card, const QList<Drive>& drives, const Token& cancel) {
     std::vector<std::future<std::vector<Candidate>>> searches;
     for (const Drive& drive : drives) {
         searches.push_back(std::async(std::launch::async, [card, drive, cancel]() -> std::vector<Candidate> {
             try {
-                const auto search = [card, drive, cancel] { return candidates(card, drive, cancel); };
+                const auto search = [card, drive, cancel] { return candidates(*card, drive, cancel); };
                 return callWithin(patience, search, cancel.get()).value_or(std::vector<Candidate>());
             } catch (const TMError&) {
                 return {};  // cancelled
@@ -93,10 +96,11 @@ std::vector<Candidate> candidates(const Card& card, const QList<Drive>& drives, 
     return all;
 }
 
-// The checksums of those files of the card that any candidate may hold, by their numbers.
-QHash<qsizetype, quint64> hashCard(const Card& card, const QString& root,
-                                   const std::vector<Candidate>& candidates, const Token& cancel,
-                                   const std::function<void(qint64, qint64)>& progress) {
+using CardHashes = QHash<qsizetype, quint64>;  // by the files' numbers
+
+// Reads those files of the card that any candidate may hold.
+CardHashes hashCard(const Card& card, const QString& root, const std::vector<Candidate>& candidates,
+                    const Token& cancel, const std::function<void(qint64, qint64)>& progress) {
     std::set<qsizetype> wanted;
     for (const Candidate& candidate : candidates)
         for (const auto& file : candidate.files) wanted.insert(file.first);
@@ -110,7 +114,7 @@ QHash<qsizetype, quint64> hashCard(const Card& card, const QString& root,
         ++done;
         if (progress) progress(done, qint64(files.size()));
     };
-    QHash<qsizetype, quint64> hashes;
+    CardHashes hashes;
     try {
         auto number = wanted.begin();
         for (const FolderRead::Outcome& outcome : read.run(root, files)) {
@@ -121,6 +125,14 @@ QHash<qsizetype, quint64> hashCard(const Card& card, const QString& root,
         // Without the card there is nothing to compare.
     }
     return hashes;
+}
+
+qint64 countMatches(const Card& card, const Candidate& candidate, const CardHashes& hashes) {
+    ListedFiles places(candidate.rollFolder);
+    return std::count_if(candidate.files.begin(), candidate.files.end(), [&](const auto& file) {
+        const auto hash = hashes.constFind(file.first);
+        return hash != hashes.constEnd() && file.second == *hash && liesThere(places, card.files[file.first]);
+    });
 }
 
 }  // namespace
@@ -142,20 +154,18 @@ ExistingCopies::Result ExistingCopies::check(const ScanResult& scan, const QStri
                                              const std::shared_ptr<CancelToken>& cancel,
                                              const std::function<void(qint64, qint64)>& progress) {
     Result result;
-    Card card{scan.files, {}};
-    if (card.files.isEmpty()) return result;
-    for (const ScannedFile& file : card.files)
-        card.keys.push_back(MHLReader::key(file.relativePath).toUtf8());
+    if (scan.files.isEmpty()) return result;
+    const auto card = std::make_shared<Card>(Card{scan.files, {}});
+    for (const ScannedFile& file : scan.files)
+        card->keys.push_back(MHLReader::key(file.relativePath).toUtf8());
     const std::vector<Candidate> found = candidates(card, drives, cancel);
     if (found.empty()) return result;
-    const auto hashes = hashCard(card, cardRoot, found, cancel, progress);
+    const auto hashes = hashCard(*card, cardRoot, found, cancel, progress);
     for (const Candidate& candidate : found) {
-        const auto isMatch = [&](const auto& file) {
-            return file.second && hashes.contains(file.first) && hashes[file.first] == file.second;
-        };
-        const auto matched = std::count_if(candidate.files.begin(), candidate.files.end(), isMatch);
+        const auto count = [card, candidate, hashes] { return countMatches(*card, candidate, hashes); };
+        const qint64 matched = callWithin(patience, count).value_or(0);
         if (matched > 0)
-            result.matches << Match{candidate.driveName, candidate.rollFolder, matched, card.files.size()};
+            result.matches << Match{candidate.driveName, candidate.rollFolder, matched, scan.files.size()};
     }
     return result;
 }

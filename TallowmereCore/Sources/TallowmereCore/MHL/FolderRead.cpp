@@ -74,7 +74,10 @@ std::vector<FolderRead::Outcome> FolderRead::run(const QString& folder,
         return isFinished;
     });
     conductor.awaitCrew();
-    if (place->device->isGivenUp()) throw context->silenceError();
+    if (place->device->isGivenUp()) {
+        context->cancel->throwIfCancelled();
+        throw context->silenceError();
+    }
 
     std::vector<Outcome> outcomes;
     size_t number = 0;
