@@ -6,7 +6,9 @@
 
 #include <QFile>
 
+#include "Kit/Command.h"
 #include "Kit/Eventually.h"
+#include "Kit/LoopDevice.h"
 #include "Kit/TestFiles.h"
 #include "Platform/Mounts.h"
 
@@ -50,4 +52,14 @@ TEST(TestDrive, ComesAndGoesThroughTheDesktop) {
     EXPECT_TRUE(QFile::exists(card.path("CLIP.MOV")));
     card.pull();
     EXPECT_TRUE(eventually([&] { return !QFile::exists(card.path()); }));
+}
+
+TEST(TestDrive, EveryFormatIsRecognised) {
+    NEEDS_DISKS();
+    for (const char* format : {"ext4", "exfat", "vfat"}) {
+        const TestDrive card({.name = "C003", .fileSystem = format, .connected = false});
+        const QString disk = LoopDevice::attach(card.image());
+        EXPECT_EQ(runTool("blkid", {"-p", "-o", "value", "-s", "TYPE", disk + "p1"}).trimmed(), format);
+        LoopDevice::detach(disk);
+    }
 }

@@ -13,6 +13,7 @@
 #include <stdexcept>
 #include <thread>
 
+#include "Kit/LoopDevice.h"
 #include "Kit/TestFolder.h"
 
 DiskFaults::DiskFaults(const QString& image) : folder(TestFolder::unused(QStringLiteral("faults"))) {
@@ -35,6 +36,7 @@ DiskFaults::DiskFaults(const QString& image) : folder(TestFolder::unused(QString
 }
 
 DiskFaults::~DiskFaults() {
+    LoopDevice::detachAll(folder);  // without the program, nobody could find them any more
     close(socket);
     waitpid(process, nullptr, 0);
     umount2(QFile::encodeName(folder), MNT_DETACH);

@@ -147,7 +147,8 @@ void LoopDevice::detach(const QString& disk) {
     limitSpeed(disk, 0);
     removePartitions(disk);
     const File device(disk, O_RDONLY);
-    if (device.fd >= 0 && ioctl(device.fd, LOOP_CLR_FD, 0) != 0 && errno != ENXIO) fail(disk);
+    if (ioctl(device.fd, LOOP_CLR_FD, 0) != 0 && errno != ENXIO)
+        qWarning("%s stays connected: %s", qPrintable(disk), std::strerror(errno));
 }
 
 void LoopDevice::detachAll(const QString& folder) {

@@ -2,14 +2,15 @@
 
 #include <QString>
 
-// Disk images as disks. A disk is named by its path, such as "/dev/loop3". Failures throw std::runtime_error.
+// Disk images as disks. A disk is named by its path, such as "/dev/loop3".
 namespace LoopDevice {
 
-// Connects an image and its partitions. With `direct`, transfers go past the cache of the image's file
-// system.
+// Connects an image and its partitions, or throws std::runtime_error. With `direct`, transfers go past the
+// cache of the image's file system.
 QString attach(const QString& image, bool direct = false);
 
-// Makes every transfer to the disk's partitions fail, as if it had been pulled out.
+// Makes every transfer to the disk's partitions fail, as if it had been pulled out. Throws std::runtime_error
+// when it can't.
 void cutOff(const QString& disk);
 
 // Limits the speed of each direction until the image is disconnected; 0 ends the limit. False where the

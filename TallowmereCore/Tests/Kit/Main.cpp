@@ -7,6 +7,8 @@
 
 // Every test program runs in a home of its own, so that no test sees or changes the user's files.
 int main(int argc, char** argv) {
+    testing::InitGoogleTest(&argc, argv);
+    if (testing::GTEST_FLAG(list_tests)) return RUN_ALL_TESTS();  // the build only asks for the names
     const QString home = TestFolder::path() + "/home";
     qputenv("HOME", home.toUtf8());
     qputenv("XDG_DATA_HOME", (home + "/data").toUtf8());
@@ -14,7 +16,6 @@ int main(int argc, char** argv) {
     qputenv("XDG_CACHE_HOME", (home + "/cache").toUtf8());
     qputenv("VASTERLINE_TESTS", "1");
     MediaHelper::setProgram(TEST_BIN_DIR "/MediaHelper");
-    testing::InitGoogleTest(&argc, argv);
     const QCoreApplication application(argc, argv);
     const int result = RUN_ALL_TESTS();
     TestFolder::remove();

@@ -6,7 +6,8 @@
 namespace TestClips {
 
 // Two seconds of a moving test picture (320 by 180, 25 frames a second) with one channel of sound, unless the
-// options say otherwise: "-c:v prores_ks -timecode 10:00:00:00". The extension of the path chooses the container.
+// options say otherwise: "-c:v prores_ks -timecode 10:00:00:00". The extension of the path chooses the
+// container.
 void make(const QString& path, const QString& options);
 
 // The same from other inputs.

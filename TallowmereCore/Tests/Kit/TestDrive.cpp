@@ -80,11 +80,7 @@ TestDrive::TestDrive(Options given)
 }
 
 TestDrive::~TestDrive() {
-    try {
-        eject();
-    } catch (const std::exception& error) {
-        qWarning("%s", error.what());
-    }
+    eject();
     QFile::remove(imagePath);
 }
 

@@ -47,15 +47,16 @@ void clean(const QString& folder) {
     removeTree(folder);
 }
 
-void cleanUpAfterTheDead(const QString& parent) {
+// The folders of dead processes with the locks that are ours now.
+QMap<QString, int> claimFoldersOfTheDead(const QString& parent) {
+    QMap<QString, int> claimed;
     for (const QString& name : QDir(parent).entryList({prefix + u'*'}, QDir::Dirs)) {
         const QString folder = parent + u'/' + name;
         if (QFileInfo(folder).ownerId() != geteuid()) continue;
         const int fd = lock(QFile::encodeName(folder), LOCK_EX | LOCK_NB);
-        if (fd < 0) continue;
-        clean(folder);
-        close(fd);
+        if (fd >= 0) claimed[folder] = fd;
     }
+    return claimed;
 }
 
 class Folder {
@@ -67,12 +68,17 @@ public:
         const int gateFd = open(gate, O_RDWR | O_CREAT | O_CLOEXEC, 0600);
         if (gateFd < 0 || flock(gateFd, LOCK_EX) != 0)
             throw std::runtime_error("Can't lock " + gate.toStdString());
-        cleanUpAfterTheDead(parent);
+        const QMap<QString, int> dead = claimFoldersOfTheDead(parent);
         QByteArray name = QFile::encodeName(parent + u'/' + prefix + "XXXXXX");
         if (!mkdtemp(name.data())) throw std::runtime_error("Can't make " + name.toStdString());
         path = QFile::decodeName(name);
         fd = lock(name, LOCK_EX);
         close(gateFd);
+        // What a large test left can take long to remove, and only this process waits for it.
+        for (auto it = dead.begin(); it != dead.end(); ++it) {
+            clean(it.key());
+            close(it.value());
+        }
     }
 
     QString path;

@@ -18,6 +18,7 @@ TEST(Numbers, OnlyWholeTextsCount) {
         {u"-1", -1, -1},
         {u"29.97", {}, 29.97},
         {u".5", {}, 0.5},
+        {u"5.", {}, 5},
         {u"1e3", {}, 1000},
         {u"9223372036854775807", 9223372036854775807, 9223372036854775807.0},
         {u"9223372036854775808", {}, 9223372036854775808.0},
@@ -38,6 +39,21 @@ TEST(Numbers, OnlyWholeTextsCount) {
         EXPECT_EQ(Numbers::whole(test.text), test.whole) << name;
         EXPECT_EQ(Numbers::real(test.text), test.real) << name;
     }
+}
+
+TEST(Numbers, ReadsTheBeginningOfAText) {
+    EXPECT_EQ(Numbers::leadingReal(u"23.98p"), 23.98);
+    EXPECT_EQ(Numbers::leadingReal(u"025.000-ND"), 25);
+    EXPECT_EQ(Numbers::leadingReal(u"p25"), std::nullopt);
+    EXPECT_EQ(Numbers::leadingReal(u"1.2.3"), std::nullopt);
+    EXPECT_EQ(Numbers::leadingReal(u""), std::nullopt);
+}
+
+TEST(Numbers, ReadsRatios) {
+    EXPECT_EQ(Numbers::ratio("24000/1001"), 24000.0 / 1001);
+    EXPECT_EQ(Numbers::ratio(" 25 / 1\r\n"), 25);
+    for (const char* none : {"", "25", "1/0", "1/-1", "1/2/3", "a/1", "1e300/1e-300"})
+        EXPECT_EQ(Numbers::ratio(none), std::nullopt) << none;
 }
 
 }  // namespace

@@ -56,13 +56,19 @@ void renameOver(const QString& from, const QString& to) {
         throw TMError::io(QStringLiteral("rename ") + to, errno);
 }
 
-void writeNew(const QString& path, const QByteArray& content) {
+void writeNew(const QString& path, const QList<QByteArray>& pieces) {
     QFile::remove(path);  // left by a process that died
     const RawIO::File file(
         open(QFile::encodeName(path).constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
     if (!file.isOpen()) throw TMError::io(QStringLiteral("create ") + path, errno);
     try {
-        RawIO::writeFully(file.fd(), content.constData(), size_t(content.size()));
+        for (const QByteArray& piece : pieces) {
+            for (qsizetype done = 0; done < piece.size();) {
+                const ssize_t written = write(file.fd(), piece.constData() + done, size_t(piece.size() - done));
+                if (written < 0 && errno != EINTR) throw TMError::io(QStringLiteral("write"), errno);
+                if (written > 0) done += written;
+            }
+        }
         RawIO::fullSync(file.fd());
     } catch (...) {
         QFile::remove(path);
@@ -76,17 +82,17 @@ void keepPrevious(const QString& path) {
     const QString temporary = backupOf(path) + QStringLiteral(".new");
     QFile::remove(temporary);
     if (link(QFile::encodeName(path).constData(), QFile::encodeName(temporary).constData()) != 0)
-        writeNew(temporary, readFile(path, noLimit));
+        writeNew(temporary, {readFile(path, noLimit)});
     renameOver(temporary, backupOf(path));
 }
 
 }  // namespace
 
-void JSONStore::saveText(const QByteArray& json, const QString& path) {
+void JSONStore::saveText(const QList<QByteArray>& pieces, const QString& path) {
     const QString folder = QFileInfo(path).absolutePath();
     if (!QDir().mkpath(folder)) throw TMError::io(QStringLiteral("create ") + folder, errno ? errno : EIO);
     const QString temporary = path + QStringLiteral(".new");
-    writeNew(temporary, json);
+    writeNew(temporary, pieces);
     if (QFileInfo::exists(path) && isHealthy(path)) {
         try {
             keepPrevious(path);

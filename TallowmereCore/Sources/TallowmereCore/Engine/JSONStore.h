@@ -15,8 +15,8 @@ namespace JSONStore {
 template <class T>
 void save(const T& value, const QString& path);
 
-// For stores that keep their records' texts and join them.
-void saveText(const QByteArray& json, const QString& path);
+// For stores that keep their records' texts: the pieces follow one another in the file.
+void saveText(const QList<QByteArray>& pieces, const QString& path);
 
 // Throws the error of the file itself, never that of its backup copy.
 template <class T>
@@ -39,7 +39,7 @@ void load(const QString& path, const Reader& read);
 
 template <class T>
 void JSONStore::save(const T& value, const QString& path) {
-    saveText(jsonText(toJSON(value)), path);
+    saveText({jsonText(toJSON(value))}, path);
 }
 
 template <class T>

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QSet>
+
 #include "Automation/ClipTestResult.h"
 #include "Cards/CardFamily.h"
 #include "History/ClipNote.h"
@@ -24,8 +26,19 @@ struct VerifiedCopy {
     Date verifiedAt;
     std::optional<QString> mhlFile;
 
-    JSON_FIELDS(VerifiedCopy, volumeUUID, volumeName, physicalIdentity, rollPath, pathInVolume, verifiedAt, mhlFile)
+    JSON_FIELDS(VerifiedCopy, volumeUUID, volumeName, physicalIdentity, rollPath, pathInVolume, verifiedAt,
+                mhlFile)
     bool operator==(const VerifiedCopy&) const = default;
+};
+
+// A copy of an earlier state of the card: it lacks files that the card has now. It is found by searches and
+// protects its drive from being formatted; nothing counts it.
+struct EarlierCopy {
+    VerifiedCopy copy;
+    QMap<QString, quint64> files;  // what it holds
+
+    JSON_FIELDS(EarlierCopy, copy, files)
+    bool operator==(const EarlierCopy&) const = default;
 };
 
 // One offload of a card.
@@ -47,7 +60,7 @@ struct CardRecord {
     qint64 dayNumber = 0;
     Date createdAt = currentDate();
     CardStatus status = CardStatus::copying;
-    QList<VerifiedCopy> copies;  // those that hold every current file of the card
+    QList<VerifiedCopy> copies;    // those that hold every current file of the card
     QMap<QString, quint64> files;  // sizes by relative path; empty until a copy finished
     QMap<QString, QString> fileHashes;
     quint64 totalBytes = 0;
@@ -67,14 +80,13 @@ struct CardRecord {
     QList<QString> reportFiles;
     std::optional<QMap<QString, quint64>> startedFiles;  // the card's listing while a copy runs
     std::optional<QList<QString>> rollFolder;            // below a drive's root, one component each
-    // Copies of an earlier state of the card: they lack files that it has now. They protect their drives and are
-    // found by searches, and nothing counts them.
-    std::optional<QList<VerifiedCopy>> earlierCopies;
+    std::optional<QList<EarlierCopy>> earlierCopies;
 
     CardRecord() = default;
-    CardRecord(const QUuid& projectID, QString cardName, QString fingerprint, CardKind kind, CardFamily family,
-               QString letter, QString cameraName, QString roll, QString day, qint64 dayNumber,
-               std::optional<QString> model, std::optional<QString> serial, std::optional<QString> cardVolumeUUID)
+    CardRecord(const QUuid& projectID, QString cardName, QString fingerprint, CardKind kind,
+               CardFamily family, QString letter, QString cameraName, QString roll, QString day,
+               qint64 dayNumber, std::optional<QString> model, std::optional<QString> serial,
+               std::optional<QString> cardVolumeUUID)
         : projectID(projectID),
           cardVolumeUUID(std::move(cardVolumeUUID)),
           cardName(std::move(cardName)),
@@ -89,10 +101,22 @@ struct CardRecord {
           day(std::move(day)),
           dayNumber(dayNumber) {}
 
-    JSON_FIELDS(CardRecord, id, projectID, jobIDs, cardVolumeUUID, cardName, fingerprint, kind, family, model, serial,
-                letter, cameraName, roll, day, dayNumber, createdAt, status, copies, files, fileHashes, totalBytes,
-                clipCount, notes, lockedAt, unlockedAt, lockBackupPath, reportSHA256, issues, suspectReader,
-                secondReadDone, lastMHLCheck, clipTests, clipNotes, stillComparisons, reportFiles, startedFiles,
-                rollFolder, earlierCopies)
+    // The one rule that frees a card: every copy that was planned is verified, on at least two different
+    // physical drives, the card was read twice, nothing blocks, and whatever needs it was acknowledged.
+    bool safeToFormat() const;
+    // Why the card is not safe yet; absent exactly when it is.
+    std::optional<LText> notSafeReason() const;
+    // Why there is no report; absent when there is one.
+    std::optional<LText> noReportReason() const;
+    // The offload never got going.
+    bool isUnfinishedCopy() const;
+    // Issues that forbid formatting whatever their severity, acknowledged or not.
+    static const QSet<QString>& blockingCodes();
+
+    JSON_FIELDS(CardRecord, id, projectID, jobIDs, cardVolumeUUID, cardName, fingerprint, kind, family, model,
+                serial, letter, cameraName, roll, day, dayNumber, createdAt, status, copies, files,
+                fileHashes, totalBytes, clipCount, notes, lockedAt, unlockedAt, lockBackupPath, reportSHA256,
+                issues, suspectReader, secondReadDone, lastMHLCheck, clipTests, clipNotes, stillComparisons,
+                reportFiles, startedFiles, rollFolder, earlierCopies)
     bool operator==(const CardRecord&) const = default;
 };

@@ -11,6 +11,7 @@ struct HistoryData {
     QMap<QString, qint64> readerMismatches;
     QMap<QString, Date> mhlChecks;  // by the drive's volume UUID, else its volume name
 
-    JSON_FIELDS(HistoryData, version, cards, cameraNamesBySerial, cameraNamesByCard, readerMismatches, mhlChecks)
+    JSON_FIELDS(HistoryData, version, cards, cameraNamesBySerial, cameraNamesByCard, readerMismatches,
+                mhlChecks)
     bool operator==(const HistoryData&) const = default;
 };

@@ -43,20 +43,12 @@ std::optional<Timecode> timecodeTag(const Json& object) {
     return timecode ? Timecode::parse(*timecode) : std::nullopt;
 }
 
-// "30000/1001"
-std::optional<double> frameRate(const QString& fraction) {
-    QList<double> numbers;
-    for (const QString& part : fraction.split(u'/', Qt::SkipEmptyParts))
-        if (const auto number = Numbers::real(part)) numbers << *number;
-    if (numbers.size() != 2 || numbers[1] <= 0) return std::nullopt;
-    return MediaProbe::normalizeFps(numbers[0] / numbers[1]);
-}
-
 void readVideo(const Json& stream, ClipMetadata& metadata) {
     metadata.codec = value<QString>(stream, "codec_name");
     metadata.width = value<qint64>(stream, "width");
     metadata.height = value<qint64>(stream, "height");
-    metadata.fps = frameRate(value<QString>(stream, "r_frame_rate").value_or(QString()));
+    const auto rate = Numbers::ratio(value<QString>(stream, "r_frame_rate").value_or(QString()));
+    metadata.fps = rate ? std::optional(MediaProbe::normalizeFps(*rate)) : std::nullopt;
     metadata.gamma = value<QString>(stream, "color_transfer");
 }
 

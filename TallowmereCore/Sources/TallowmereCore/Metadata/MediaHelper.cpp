@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 
+#include "Engine/AppLog.h"
 #include "Support/JSON.h"
 #include "Volumes/Shell.h"
 
@@ -56,10 +57,20 @@ private:
 
 std::optional<MediaFacts> ask(const QStringList& request, const MediaHelper::SoundReader& reader = nullptr) {
     Answer answer(reader);
-    // What came before a crash or the end of the time counts.
-    Shell::run(program(), request, std::nullopt, timeLimit,
-               [&](QByteArray& output) { return answer.read(output); });
-    return answer.facts;
+    const auto result = Shell::run(program(), request, std::nullopt, timeLimit, [&](QByteArray& output) {
+        try {
+            return answer.read(output);
+        } catch (const TMError&) {
+            return false;  // an answer that is none
+        }
+    });
+    // 0: done. 1: no media file. -3: the reader had enough.
+    if (result.status != 0 && result.status != 1 && result.status != -3)
+        AppLog::write(QStringLiteral("MediaHelper %1: status %2 %3")
+                          .arg(request.join(u' '))
+                          .arg(result.status)
+                          .arg(result.error));
+    return answer.facts;  // also what came before a crash or the end of the time
 }
 
 }  // namespace

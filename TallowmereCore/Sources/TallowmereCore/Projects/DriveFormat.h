@@ -18,6 +18,9 @@ struct DriveFormat {
 
 RAW_VALUES(DriveFormat::FileSystem, exfat, apfs, hfs)
 
+QString label(DriveFormat::FileSystem fileSystem);     // shown to the user
+QString diskutil(DriveFormat::FileSystem fileSystem);  // what the disk utility calls it
+
 constexpr auto DriveFormat::jsonFields() {
     return std::tuple{RecordField{"fileSystem", &DriveFormat::fileSystem},
                       RecordField{"namePattern", &DriveFormat::namePattern}};

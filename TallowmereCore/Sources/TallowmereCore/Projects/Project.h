@@ -33,7 +33,8 @@ struct ProjectDestination {
           name(std::move(name)),
           physicalIdentity(std::move(physicalIdentity)) {}
 
-    JSON_FIELDS(ProjectDestination, volumeUUID, name, physicalIdentity, location, lastMHLCheck, untrusted, ioErrorCount)
+    JSON_FIELDS(ProjectDestination, volumeUUID, name, physicalIdentity, location, lastMHLCheck, untrusted,
+                ioErrorCount)
     bool operator==(const ProjectDestination&) const = default;
 };
 
@@ -46,7 +47,10 @@ struct CameraEntry {
 
     CameraEntry() = default;
     CameraEntry(QString letter, QString name, QString model, std::optional<QString> serial)
-        : letter(std::move(letter)), name(std::move(name)), model(std::move(model)), serial(std::move(serial)) {}
+        : letter(std::move(letter)),
+          name(std::move(name)),
+          model(std::move(model)),
+          serial(std::move(serial)) {}
 
     JSON_FIELDS(CameraEntry, id, letter, name, model, serial)
     bool operator==(const CameraEntry&) const = default;
@@ -125,13 +129,29 @@ struct Project {
     Project() = default;
     explicit Project(QString name) : name(std::move(name)) {}
 
-    DestinationMode destinationMode() const { return destinationModeRaw.value_or(DestinationMode::connected); }
+    DestinationMode destinationMode() const {
+        return destinationModeRaw.value_or(DestinationMode::connected);
+    }
     void setDestinationMode(DestinationMode mode) { destinationModeRaw = mode; }
     DriveFormat format() const { return driveFormat.value_or(DriveFormat()); }
 
-    JSON_FIELDS(Project, version, id, name, production, dit, reportRecipients, proxyEnabled, proxyLUTPath, proxyOnDrive,
-                proxySizeRaw, logoPath, firstShootDay, archived, createdAt, templates, destinations, cameras, targets,
-                settings, dayNumbers, dayOverrides, lockTestedModels, location, dayLocations, destinationModeRaw,
-                driveFormat)
+    // The number of a shooting day: the one set by hand, else the one handed out. A new day gets the next
+    // number.
+    qint64 dayNumber(const QString& day);
+    qint64 peekDayNumber(const QString& day) const;  // the same without handing out a number
+
+    // Where a day is shot: the day's own location, else the production's.
+    QString locationFor(const QString& day) const;
+    void setLocation(const QString& text, const QString& day);
+
+    std::optional<CameraEntry> camera(const std::optional<QString>& serial) const;
+
+    // The same set-up as a new production, whose first shooting day is day 1 again.
+    Project duplicate(const QString& newName) const;
+
+    JSON_FIELDS(Project, version, id, name, production, dit, reportRecipients, proxyEnabled, proxyLUTPath,
+                proxyOnDrive, proxySizeRaw, logoPath, firstShootDay, archived, createdAt, templates,
+                destinations, cameras, targets, settings, dayNumbers, dayOverrides, lockTestedModels,
+                location, dayLocations, destinationModeRaw, driveFormat)
     bool operator==(const Project&) const = default;
 };

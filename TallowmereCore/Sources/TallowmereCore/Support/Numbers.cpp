@@ -1,6 +1,7 @@
 #include "Support/Numbers.h"
 
 #include <QByteArray>
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 
@@ -28,4 +29,19 @@ std::optional<qint64> Numbers::whole(QStringView text) {
 std::optional<double> Numbers::real(QStringView text) {
     const auto number = read<double>(text);
     return number && std::isfinite(*number) ? number : std::nullopt;
+}
+
+std::optional<double> Numbers::leadingReal(QStringView text) {
+    const auto end =
+        std::find_if_not(text.begin(), text.end(), [](QChar c) { return c.isNumber() || c == u'.'; });
+    return real(text.first(end - text.begin()));
+}
+
+std::optional<double> Numbers::ratio(const QString& text) {
+    const QStringList parts = text.split(u'/', Qt::SkipEmptyParts);
+    if (parts.size() != 2) return std::nullopt;
+    const auto dividend = real(parts[0].trimmed()), divisor = real(parts[1].trimmed());
+    if (!dividend || !divisor || *divisor <= 0) return std::nullopt;
+    const double ratio = *dividend / *divisor;
+    return std::isfinite(ratio) ? std::optional(ratio) : std::nullopt;
 }

@@ -1,0 +1,63 @@
+#include "Engine/SaveProblems.h"
+
+#include <QFileInfo>
+#include <QMap>
+#include <mutex>
+
+#include "Engine/AppLog.h"
+#include "Support/MainThread.h"
+#include "Support/TMError.h"
+
+namespace {
+
+std::mutex lock;
+QMap<QString, Issue> problems;
+std::function<void()> changed;
+
+void announce() {
+    MainThread::post([] {
+        std::function<void()> observer;
+        {
+            const std::lock_guard guard(lock);
+            observer = changed;
+        }
+        if (observer) observer();
+    });
+}
+
+}  // namespace
+
+void SaveProblems::report(const QString& path, const std::exception& error) {
+    const QString name = QFileInfo(path).fileName();
+    const LText reason = errorText(error);
+    const LText message{QStringLiteral("„%1“ konnte nicht gespeichert werden: %2").arg(name, reason.de),
+                        QStringLiteral("“%1” could not be saved: %2").arg(name, reason.en)};
+    {
+        const std::lock_guard guard(lock);
+        const auto known = problems.constFind(path);
+        if (known != problems.constEnd() && known->message == message)
+            return;  // one line for each new reason
+        problems.insert(path, Issue(Severity::error, QStringLiteral("save-failed"), message, path));
+    }
+    AppLog::write(QStringLiteral("Saving %1 failed: %2").arg(path, reason.en));
+    announce();
+}
+
+void SaveProblems::clear(const QString& path) {
+    {
+        const std::lock_guard guard(lock);
+        if (problems.remove(path) == 0) return;
+    }
+    AppLog::write(QStringLiteral("Saved %1 after all").arg(path));
+    announce();
+}
+
+QList<Issue> SaveProblems::all() {
+    const std::lock_guard guard(lock);
+    return problems.values();
+}
+
+void SaveProblems::setObserver(std::function<void()> observer) {
+    const std::lock_guard guard(lock);
+    changed = std::move(observer);
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <functional>
+
+#include "Support/Issue.h"
+
+// The application's files whose last save failed: their newest content exists in memory only. Screens show
+// them until a later save succeeds. Any thread.
+namespace SaveProblems {
+
+void report(const QString& path, const std::exception& error);  // also writes it to the log
+void clear(const QString& path);                                // the file was saved
+
+QList<Issue> all();  // by path
+
+// Called on the main thread whenever the list has changed.
+void setObserver(std::function<void()> observer);
+
+}  // namespace SaveProblems

@@ -1,0 +1,234 @@
+#include "History/FootageIndex.h"
+
+#include <QFileInfo>
+#include <QHash>
+#include <QRegularExpression>
+
+#include "Support/Text.h"
+
+namespace {
+
+using FootageIndex::Hit;
+using FootageIndex::Place;
+
+const QSet<QString>& clipExtensions() {
+    static const QSet<QString> extensions{"mov", "mp4", "mxf", "braw", "r3d", "crm", "ari",
+                                          "wav", "bwf", "mts", "avi",  "m4a", "mp3"};
+    return extensions;
+}
+
+struct Mounted {
+    QHash<QString, VolumeInfo> byUUID;
+    QSet<QString> names;
+
+    explicit Mounted(const QList<VolumeInfo>& volumes) {
+        for (const VolumeInfo& volume : volumes) {
+            names.insert(volume.name);
+            if (volume.uuid && !byUUID.contains(*volume.uuid)) byUUID.insert(*volume.uuid, volume);
+        }
+    }
+};
+
+QStringView lastComponent(const QString& path) {
+    return QStringView(path).mid(path.lastIndexOf(u'/') + 1);
+}
+
+bool isClip(QStringView name) {
+    const qsizetype point = name.lastIndexOf(u'.');
+    return point >= 0 && clipExtensions().contains(name.mid(point + 1).toString().toLower());
+}
+
+QString cardText(const CardRecord& card, const QMap<QUuid, QString>& projectNames) {
+    QStringList volumes;
+    for (const VerifiedCopy& copy : card.copies) volumes << copy.volumeName;
+    return QStringList{card.roll,
+                       card.cameraName,
+                       card.model.value_or(QString()),
+                       card.day,
+                       QStringLiteral("DT%1").arg(card.dayNumber, 2, 10, QLatin1Char('0')),
+                       card.cardName,
+                       projectNames.value(card.projectID),
+                       volumes.join(u' ')}
+        .join(u' ')
+        .toLower();
+}
+
+QString noteText(const ClipNote& note) {
+    return (note.scene + u' ' + note.take + u' ' + note.comment + u' ' +
+            (note.good ? QStringLiteral("gut good") : QString()))
+        .toLower();
+}
+
+Place placeOf(const VerifiedCopy& copy, const QString& clip, const Mounted& mounted, bool checkFiles) {
+    Place place{copy.volumeName, copy.volumeUUID, copy.rollPath + u'/' + clip, copy.verifiedAt, false, {}};
+    if (copy.volumeUUID) {
+        const auto volume = mounted.byUUID.constFind(*copy.volumeUUID);
+        place.connected = volume != mounted.byUUID.constEnd();
+        // The drive may be mounted under another name now.
+        if (place.connected && copy.pathInVolume) {
+            const QString root = volume->mountPath == QLatin1String("/") ? QString() : volume->mountPath;
+            const QString folder = copy.pathInVolume->isEmpty() ? root : root + u'/' + *copy.pathInVolume;
+            place.path = folder + u'/' + clip;
+        }
+    } else {
+        place.connected = mounted.names.contains(copy.volumeName) && QFileInfo::exists(copy.rollPath);
+    }
+    if (checkFiles && place.connected) place.present = QFileInfo::exists(place.path);
+    return place;
+}
+
+Hit hitFor(const CardRecord& card, const QString& path, quint64 size, const Mounted& mounted,
+           bool checkFiles) {
+    Hit hit;
+    hit.recordID = card.id;
+    hit.projectID = card.projectID;
+    hit.path = path;
+    hit.name = lastComponent(path).toString();
+    hit.size = size;
+    hit.roll = card.roll;
+    hit.camera = card.cameraName;
+    hit.model = card.model;
+    hit.day = card.day;
+    hit.dayNumber = card.dayNumber;
+    if (card.clipNotes && card.clipNotes->contains(path)) hit.note = card.clipNotes->value(path);
+    for (const VerifiedCopy& copy : card.copies) hit.places << placeOf(copy, path, mounted, checkFiles);
+    for (const EarlierCopy& earlier : card.earlierCopies.value_or(QList<EarlierCopy>())) {
+        const auto file = earlier.files.constFind(path);
+        if (file != earlier.files.constEnd() && *file == size)
+            hit.places << placeOf(earlier.copy, path, mounted, checkFiles);
+    }
+    return hit;
+}
+
+// Lower-cases a path into a buffer that is used again for the next one: a search looks at millions.
+void lowerCase(const QString& path, QString& buffer) {
+    buffer.resize(path.size());
+    QChar* to = buffer.data();
+    for (const QChar c : path) {
+        if (c.unicode() >= 0x80) {
+            buffer = path.toLower();
+            return;
+        }
+        *to++ = c >= u'A' && c <= u'Z' ? QChar(c.unicode() | 0x20) : c;
+    }
+}
+
+struct Match {
+    QString path;
+    quint64 size;
+};
+
+// The matching files of one card in path order. No word holds a blank and the parts of a clip's text are
+// joined by blanks, so each part can be asked by itself: the card's words once for all its files.
+QList<Match> matches(const CardRecord& card, const QStringList& words,
+                     const QMap<QUuid, QString>& projectNames, bool onlyClips,
+                     const std::function<bool()>& stopped) {
+    QStringList open;
+    if (!words.isEmpty()) {
+        const QString text = cardText(card, projectNames);
+        for (const QString& word : words)
+            if (!text.contains(word)) open << word;
+    }
+    QList<Match> found;
+    QString path;
+    for (auto file = card.files.begin(); file != card.files.end() && !stopped(); ++file) {
+        const QStringView name = lastComponent(file.key());
+        if (name.startsWith(u'.') || (onlyClips && !isClip(name))) continue;
+        if (!open.isEmpty()) {
+            lowerCase(file.key(), path);
+            QString note;
+            if (card.clipNotes && card.clipNotes->contains(file.key()))
+                note = noteText(card.clipNotes->value(file.key()));
+            const auto occurs = [&](const QString& word) {
+                return path.contains(word) || note.contains(word);
+            };
+            if (!std::all_of(open.begin(), open.end(), occurs)) continue;
+        }
+        found.append({file.key(), file.value()});
+    }
+    const auto byPath = [](const Match& a, const Match& b) { return Text::precedes(a.path, b.path); };
+    if (!std::is_sorted(found.begin(), found.end(), byPath))
+        std::stable_sort(found.begin(), found.end(), byPath);
+    return found;
+}
+
+}  // namespace
+
+QString FootageIndex::Hit::id() const {
+    return recordID.toString(QUuid::WithoutBraces).toUpper() + u'/' + path;
+}
+
+QList<FootageIndex::Hit> FootageIndex::search(const QString& query, const QList<CardRecord>& cards,
+                                              const QMap<QUuid, QString>& projectNames,
+                                              const QList<VolumeInfo>& mounted, bool onlyClips,
+                                              qsizetype limit, bool checkFiles,
+                                              const std::function<bool()>& isCancelled) {
+    static const QRegularExpression blanks(QStringLiteral("\\s+"),
+                                           QRegularExpression::UseUnicodePropertiesOption);
+    const QStringList words = query.toLower().split(blanks, Qt::SkipEmptyParts);
+    const Mounted volumes(mounted);
+
+    QList<const CardRecord*> ordered;
+    for (const CardRecord& card : cards) ordered.append(&card);
+    std::stable_sort(ordered.begin(), ordered.end(), [](const CardRecord* a, const CardRecord* b) {
+        if (!Text::equal(a->day, b->day)) return Text::precedes(b->day, a->day);
+        return Text::precedes(b->roll, a->roll);
+    });
+
+    // All cores look through the cards, in batches that grow: a search that finds much ends after the first
+    // few cards, and one that finds little has everything read at once.
+    QList<Hit> hits;
+    std::atomic<bool> cancelled = false;
+    for (qsizetype start = 0, batch = 8; start < ordered.size() && !cancelled; start += batch, batch *= 4) {
+        if (isCancelled && isCancelled()) break;
+        const qsizetype end = std::min(start + batch, ordered.size());
+        std::vector<QList<Match>> found(size_t(end - start));
+        std::atomic<qsizetype> next = start;
+        const auto work = [&](const std::function<bool()>& stopped) {
+            for (qsizetype i = next++; i < end && !cancelled; i = next++)
+                found[size_t(i - start)] = matches(*ordered[i], words, projectNames, onlyClips, stopped);
+        };
+        std::vector<std::thread> helpers;
+        for (unsigned i = 1; batch > 8 && i < std::thread::hardware_concurrency(); ++i)
+            helpers.emplace_back(work, [&] { return cancelled.load(); });
+        work([&] {
+            if (isCancelled && isCancelled()) cancelled = true;
+            return cancelled.load();
+        });
+        for (std::thread& helper : helpers) helper.join();
+
+        for (qsizetype i = start; i < end; ++i) {
+            for (const Match& match : found[size_t(i - start)]) {
+                hits << hitFor(*ordered[i], match.path, match.size, volumes, checkFiles);
+                if (hits.size() >= limit) return hits;
+            }
+        }
+    }
+    return hits;
+}
+
+QString FootageIndex::tsv(const QList<Hit>& hits, const QMap<QUuid, QString>& projectNames) {
+    QString text = QStringLiteral("Clip\tPfad\tRolle\tKamera\tDrehtag\tProjekt\tBytes\tPlatten\tNotiz\n");
+    for (const Hit& hit : hits) {
+        QStringList drives;
+        for (const Place& place : hit.places) drives << place.volumeName;
+        QStringList note;
+        if (hit.note) {
+            note = {hit.note->good ? QStringLiteral("★") : QString(), hit.note->scene, hit.note->take,
+                    hit.note->comment};
+            note.removeAll(QString());
+        }
+        QStringList cells{hit.name,
+                          hit.path,
+                          hit.roll,
+                          hit.camera,
+                          hit.day,
+                          projectNames.value(hit.projectID),
+                          QString::number(hit.size),
+                          drives.join(QStringLiteral(", ")),
+                          note.join(u' ')};
+        for (QString& cell : cells) cell.replace(u'\t', u' ').replace(u'\n', u' ');
+        text += cells.join(u'\t') + u'\n';
+    }
+    return text;
+}

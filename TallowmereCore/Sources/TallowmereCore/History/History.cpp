@@ -1,0 +1,310 @@
+#include "History/History.h"
+
+#include <QHash>
+
+#include "Scan/Fingerprint.h"
+
+namespace {
+
+using Sizes = QMap<QString, quint64>;
+
+// Whether `all` holds every file of `some` with the same size.
+template <class Map>
+bool includes(const Map& all, const Sizes& some) {
+    for (auto file = some.begin(); file != some.end(); ++file) {
+        const auto found = all.constFind(file.key());
+        if (found == all.constEnd() || found.value() != file.value()) return false;
+    }
+    return true;
+}
+
+CardRecord* find(HistoryData& data, const QUuid& id) {
+    const auto place = std::find_if(data.cards.begin(), data.cards.end(),
+                                    [&](const CardRecord& card) { return card.id == id; });
+    return place == data.cards.end() ? nullptr : &*place;
+}
+
+// An acknowledgement belongs to what the user read: to the same issue, or to an equal one of the new run.
+// Issues without a path are told apart by their message alone.
+const Issue* acknowledged(const QList<Issue>& stored, const Issue& issue) {
+    for (const Issue& old : stored)
+        if (old.acknowledgedAt && old.id == issue.id) return &old;
+    for (const Issue& old : stored) {
+        if (old.acknowledgedAt && old.code == issue.code && old.path == issue.path &&
+            (issue.path || old.message == issue.message))
+            return &old;
+    }
+    return nullptr;
+}
+
+CardRecord merged(CardRecord record, const CardRecord& stored) {
+    if (stored.clipNotes) record.clipNotes = stored.clipNotes;
+    if (!stored.notes.isEmpty()) record.notes = stored.notes;
+    for (Issue& issue : record.issues) {
+        if (issue.acknowledgedAt) continue;
+        if (const Issue* old = acknowledged(stored.issues, issue)) {
+            issue.acknowledgedBy = old->acknowledgedBy;
+            issue.acknowledgedAt = old->acknowledgedAt;
+        }
+    }
+
+    // A copy that took no part in this run still counts when it holds every file that the card has now. One
+    // that was made before more was shot on the card must not make it look safe.
+    QSet<QString> paths;
+    for (const VerifiedCopy& copy : record.copies) paths.insert(copy.rollPath);
+    QList<EarlierCopy> earlier;
+    const auto keepEarlier = [&](const EarlierCopy& copy) {
+        if (!paths.contains(copy.copy.rollPath)) earlier.append(copy);
+        paths.insert(copy.copy.rollPath);
+    };
+    const bool complete = includes(stored.files, record.files);
+    for (const VerifiedCopy& copy : stored.copies) {
+        if (!complete) {
+            keepEarlier({copy, stored.files});
+        } else if (!paths.contains(copy.rollPath)) {
+            record.copies.append(copy);
+            paths.insert(copy.rollPath);
+        }
+    }
+    for (const EarlierCopy& copy : stored.earlierCopies.value_or(QList<EarlierCopy>())) keepEarlier(copy);
+    record.earlierCopies = earlier.isEmpty() ? std::nullopt : std::optional(earlier);
+    return record;
+}
+
+}  // namespace
+
+struct History::Snapshot {
+    HistoryData data;
+
+    // The verified records of each card volume, by place in the list. Made when somebody first asks.
+    const QHash<QString, QList<qsizetype>>& verifiedByCard() const {
+        std::call_once(indexed, [this] {
+            for (qsizetype i = 0; i < data.cards.size(); ++i) {
+                const CardRecord& card = data.cards[i];
+                if (card.cardVolumeUUID && card.status == CardStatus::verified && !card.copies.isEmpty())
+                    index[*card.cardVolumeUUID].append(i);
+            }
+        });
+        return index;
+    }
+
+private:
+    mutable std::once_flag indexed;
+    mutable QHash<QString, QList<qsizetype>> index;
+};
+
+History::History(const QString& path, std::function<void(const QList<QString>&)> noteCards)
+    : noteCards(std::move(noteCards)), file(path), saver(path, [this] { file.save(data()); }) {
+    const auto loaded = std::make_shared<Snapshot>();
+    try {
+        loaded->data = file.load();
+    } catch (const std::exception&) {
+        // No history yet, or a lost one, which JSONStore remembers.
+    }
+    current = loaded;
+    QList<QString> volumes;
+    for (const CardRecord& card : loaded->data.cards)
+        if (card.cardVolumeUUID) volumes.append(*card.cardVolumeUUID);
+    if (this->noteCards) this->noteCards(volumes);
+}
+
+std::shared_ptr<const History::Snapshot> History::snapshot() const {
+    const std::lock_guard guard(lock);
+    return current;
+}
+
+HistoryData History::data() const {
+    return snapshot()->data;
+}
+
+QList<CardRecord> History::cards() const {
+    return snapshot()->data.cards;
+}
+
+QList<CardRecord> History::cards(const QUuid& project) const {
+    QList<CardRecord> found;
+    for (const CardRecord& card : snapshot()->data.cards)
+        if (card.projectID == project) found.append(card);
+    return found;
+}
+
+std::optional<CardRecord> History::record(const QUuid& id) const {
+    const auto state = snapshot();
+    for (const CardRecord& card : state->data.cards)
+        if (card.id == id) return card;
+    return std::nullopt;
+}
+
+QSet<QString> History::usedRolls(const QUuid& project) const {
+    QSet<QString> rolls;
+    for (const CardRecord& card : snapshot()->data.cards)
+        if (card.projectID == project) rolls.insert(card.roll);
+    return rolls;
+}
+
+std::optional<CardRecord> History::previousRecord(const QUuid& project,
+                                                  const std::optional<QString>& volumeUUID,
+                                                  const ScanResult& scan) const {
+    if (!volumeUUID) return std::nullopt;
+    QHash<QString, quint64> onCard;
+    for (const ScannedFile& file : scan.files)
+        if (!onCard.contains(file.relativePath)) onCard.insert(file.relativePath, file.size);
+
+    const auto state = snapshot();
+    QList<const CardRecord*> newestFirst;
+    for (auto card = state->data.cards.crbegin(); card != state->data.cards.crend(); ++card)
+        if (card->projectID == project && card->cardVolumeUUID == volumeUUID) newestFirst.append(&*card);
+
+    for (const CardRecord* card : newestFirst)
+        if (!card->files.isEmpty() && includes(onCard, card->files)) return *card;
+
+    std::optional<QString> fingerprint;
+    for (const CardRecord* card : newestFirst) {
+        if (!card->isUnfinishedCopy()) continue;
+        if (!fingerprint) fingerprint = Fingerprint::compute(scan, volumeUUID);
+        if (card->fingerprint == *fingerprint) return *card;
+        if (card->startedFiles && !card->startedFiles->isEmpty() && includes(onCard, *card->startedFiles))
+            return *card;
+    }
+    return std::nullopt;
+}
+
+std::optional<CardRecord> History::laterBackup(const CardRecord& record) const {
+    const bool stopped = record.status == CardStatus::partial || record.status == CardStatus::failed;
+    if (!stopped || !record.isUnfinishedCopy() || !record.cardVolumeUUID) return std::nullopt;
+    const auto state = snapshot();
+    const QList<qsizetype> places = state->verifiedByCard().value(*record.cardVolumeUUID);
+    for (auto place = places.crbegin(); place != places.crend(); ++place) {
+        const CardRecord& candidate = state->data.cards[*place];
+        if (candidate.projectID != record.projectID || candidate.id == record.id) continue;
+        if (candidate.fingerprint == record.fingerprint) return candidate;
+        if (record.startedFiles && !record.startedFiles->isEmpty() &&
+            includes(candidate.files, *record.startedFiles))
+            return candidate;
+    }
+    return std::nullopt;
+}
+
+QMap<QString, QList<QString>> History::copyPathsByVolume() const {
+    QMap<QString, QList<QString>> paths;
+    const auto add = [&](const VerifiedCopy& copy) {
+        if (copy.volumeUUID) paths[*copy.volumeUUID].append(copy.pathInVolume.value_or(QString()));
+    };
+    const auto state = snapshot();
+    for (const CardRecord& card : state->data.cards) {
+        for (const VerifiedCopy& copy : card.copies) add(copy);
+        for (const EarlierCopy& copy : card.earlierCopies.value_or(QList<EarlierCopy>())) add(copy.copy);
+    }
+    return paths;
+}
+
+void History::note(const CardRecord& record) const {
+    if (noteCards && record.cardVolumeUUID) noteCards({*record.cardVolumeUUID});
+}
+
+void History::upsert(const CardRecord& record) {
+    note(record);
+    update([&](HistoryData& data) {
+        if (CardRecord* stored = find(data, record.id))
+            *stored = record;
+        else
+            data.cards.append(record);
+    });
+}
+
+void History::upsertKeepingUserEdits(const CardRecord& record) {
+    note(record);
+    update([&](HistoryData& data) {
+        if (CardRecord* stored = find(data, record.id))
+            *stored = merged(record, *stored);
+        else
+            data.cards.append(record);
+    });
+}
+
+void History::update(const std::function<void(HistoryData&)>& change) {
+    {
+        const std::lock_guard guard(lock);
+        const auto next = std::make_shared<Snapshot>();
+        next->data = current->data;
+        change(next->data);
+        current = next;
+    }
+    saver.save();
+}
+
+void History::modify(const QUuid& record, const std::function<void(CardRecord&)>& change) {
+    update([&](HistoryData& data) {
+        if (CardRecord* stored = find(data, record)) change(*stored);
+    });
+}
+
+void History::acknowledge(const QUuid& record, const QUuid& issue, const QString& by, Date at) {
+    modify(record, [&](CardRecord& card) {
+        for (Issue& stored : card.issues) {
+            if (stored.id != issue) continue;
+            stored.acknowledgedBy = by;
+            stored.acknowledgedAt = at;
+            return;
+        }
+    });
+}
+
+void History::addCopy(const QUuid& record, const VerifiedCopy& copy) {
+    modify(record, [&](CardRecord& card) {
+        for (VerifiedCopy& stored : card.copies) {
+            // Two drives of one name are mounted under one path, at different times.
+            const bool otherDrive =
+                stored.volumeUUID && copy.volumeUUID && stored.volumeUUID != copy.volumeUUID;
+            if (stored.rollPath != copy.rollPath || otherDrive) continue;
+            stored = copy;
+            return;
+        }
+        card.copies.append(copy);
+    });
+}
+
+void History::setClipNote(const QUuid& record, const QString& path, const ClipNote& note) {
+    modify(record, [&](CardRecord& card) {
+        QMap<QString, ClipNote> notes = card.clipNotes.value_or(QMap<QString, ClipNote>());
+        if (note.isEmpty())
+            notes.remove(path);
+        else
+            notes.insert(path, note);
+        card.clipNotes = notes.isEmpty() ? std::nullopt : std::optional(notes);
+    });
+}
+
+void History::setCameraName(const QString& name, const std::optional<QString>& serial,
+                            const std::optional<QString>& cardUUID) {
+    update([&](HistoryData& data) {
+        if (serial)
+            data.cameraNamesBySerial.insert(*serial, name);
+        else if (cardUUID)
+            data.cameraNamesByCard.insert(*cardUUID, name);
+    });
+}
+
+qint64 History::recordReaderMismatch(const QString& reader) {
+    qint64 count = 0;
+    update([&](HistoryData& data) { count = ++data.readerMismatches[reader]; });
+    return count;
+}
+
+void History::closeInterrupted() {
+    const auto isCopying = [](const CardRecord& card) { return card.status == CardStatus::copying; };
+    const QList<CardRecord> present = cards();
+    if (std::none_of(present.begin(), present.end(), isCopying)) return;
+    update([&](HistoryData& data) {
+        for (CardRecord& card : data.cards)
+            if (isCopying(card)) card.status = CardStatus::partial;
+    });
+}
+
+void History::save() {
+    saver.save();
+}
+
+void History::flush() {
+    saver.flush();
+}

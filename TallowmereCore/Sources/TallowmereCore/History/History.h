@@ -1,0 +1,78 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <mutex>
+
+#include "Engine/StoreSaver.h"
+#include "History/HistoryFile.h"
+#include "Scan/ScanResult.h"
+
+// The memory of every card: the one owner of history.json. Any thread may call it. Reads give copies of the
+// state in memory and never wait for the disk; every change is written by the StoreSaver.
+//
+// A changed record keeps its place in the list and a new one goes to the end, so "newest first" walks it
+// backwards.
+class History {
+public:
+    // `noteCards` learns the volume UUIDs of all cards, so that no card is ever offered as a backup drive.
+    explicit History(const QString& path, std::function<void(const QList<QString>&)> noteCards = nullptr);
+
+    HistoryData data() const;
+    QList<CardRecord> cards() const;
+    QList<CardRecord> cards(const QUuid& project) const;
+    std::optional<CardRecord> record(const QUuid& id) const;
+    QSet<QString> usedRolls(const QUuid& project) const;
+
+    // The record of an earlier offload of this card in the project: every file it recorded is still there, or
+    // it never finished and the card is the same.
+    std::optional<CardRecord> previousRecord(const QUuid& project, const std::optional<QString>& volumeUUID,
+                                             const ScanResult& scan) const;
+
+    // For an offload that never finished: a verified one of the same card.
+    std::optional<CardRecord> laterBackup(const CardRecord& record) const;
+
+    // The roll folders on every drive, relative to its root. Such drives are never formatted unasked.
+    QMap<QString, QList<QString>> copyPathsByVolume() const;
+
+    void upsert(const CardRecord& record);
+
+    // Like upsert, but what the user noted and acknowledged meanwhile stays, and so do the copies on drives
+    // that took no part this time.
+    void upsertKeepingUserEdits(const CardRecord& record);
+
+    // Changes run under the store's lock and must not call the store.
+    void update(const std::function<void(HistoryData&)>& change);
+    void modify(const QUuid& record, const std::function<void(CardRecord&)>& change);
+
+    void acknowledge(const QUuid& record, const QUuid& issue, const QString& by, Date at);
+    void addCopy(const QUuid& record, const VerifiedCopy& copy);
+    void setClipNote(const QUuid& record, const QString& path, const ClipNote& note);
+    void setCameraName(const QString& name, const std::optional<QString>& serial,
+                       const std::optional<QString>& cardUUID);
+    qint64 recordReaderMismatch(const QString& reader);  // the new count
+
+    // Offloads that were running when the process ended become partial. Called once at the start.
+    void closeInterrupted();
+
+    void save();
+    void flush();  // waits until every change is written or has failed
+
+private:
+    struct Snapshot;  // one state of the history, never changed once it is published
+    // A record and its text as it stands in the file. Encoding everything takes seconds, so a save encodes
+    // only the records that changed.
+    struct EncodedCard {
+        CardRecord record;
+        QByteArray text;
+    };
+
+    std::shared_ptr<const Snapshot> snapshot() const;
+    void note(const CardRecord& record) const;
+
+    const std::function<void(const QList<QString>&)> noteCards;
+    mutable std::mutex lock;  // for `current`, never held during input or output
+    std::shared_ptr<const Snapshot> current;
+    HistoryFile file;  // touched by the constructor and then by the saver only
+    StoreSaver saver;
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Cards/ClipRef.h"
+#include "Metadata/BWFInfo.h"
+#include "Metadata/ClipMetadata.h"
+#include "Metadata/MetadataOptions.h"
+
+// Merges what every source knows about a clip into one record. The first source that knows a value wins.
+namespace ClipMetadataReader {
+
+// Never fails: what cannot be read contributes nothing.
+ClipMetadata read(const ClipRef& clip, const QString& cardRoot, const MetadataOptions& options = {});
+
+// Fills what the target does not know yet.
+void merge(const ClipMetadata& source, ClipMetadata& target);
+
+// Replaces everything that a Sony sidecar describes, also with nothing where it is silent.
+void apply(const SonyClipMeta& sony, ClipMetadata& target);
+
+void apply(const BWFInfo& bwf, ClipMetadata& target);
+
+// Says which timecodes there are and how far they are apart.
+void finishTimecode(ClipMetadata& metadata);
+
+}  // namespace ClipMetadataReader

@@ -1,0 +1,71 @@
+#include "Projects/DriveFormat.h"
+
+#include "Support/Text.h"
+
+namespace {
+
+QString withoutUmlauts(QString text) {
+    static const std::pair<QChar, QLatin1String> spellings[] = {
+        {u'ä', QLatin1String("ae")}, {u'ö', QLatin1String("oe")}, {u'ü', QLatin1String("ue")},
+        {u'Ä', QLatin1String("Ae")}, {u'Ö', QLatin1String("Oe")}, {u'Ü', QLatin1String("Ue")},
+        {u'ß', QLatin1String("ss")}};
+    text = text.normalized(QString::NormalizationForm_C);
+    for (const auto& [letter, spelling] : spellings) text.replace(letter, spelling);
+    return text;
+}
+
+QString withoutAccents(const QString& text) {
+    QString plain = text.normalized(QString::NormalizationForm_D);
+    plain.removeIf([](QChar c) { return c.isMark(); });
+    return plain;
+}
+
+bool isKept(const QString& character) {
+    if (character.size() != 1) return false;
+    const char16_t c = character.front().unicode();
+    return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || (c >= u'0' && c <= u'9') || c == u'_' ||
+           c == u'-';
+}
+
+}  // namespace
+
+QString label(DriveFormat::FileSystem fileSystem) {
+    switch (fileSystem) {
+        case DriveFormat::FileSystem::apfs:
+            return QStringLiteral("APFS");
+        case DriveFormat::FileSystem::hfs:
+            return QStringLiteral("Mac OS Extended (Journaled)");
+        case DriveFormat::FileSystem::exfat:
+            break;
+    }
+    return QStringLiteral("exFAT");
+}
+
+QString diskutil(DriveFormat::FileSystem fileSystem) {
+    switch (fileSystem) {
+        case DriveFormat::FileSystem::apfs:
+            return QStringLiteral("APFS");
+        case DriveFormat::FileSystem::hfs:
+            return QStringLiteral("JHFS+");
+        case DriveFormat::FileSystem::exfat:
+            break;
+    }
+    return QStringLiteral("ExFAT");
+}
+
+QString DriveFormat::name(const QString& project, qint64 number) const {
+    const QString copy = number % 2 == 1 ? QStringLiteral("A") : QStringLiteral("B");
+    QString text = namePattern;
+    text.replace(QLatin1String("{project}"), project)
+        .replace(QLatin1String("{n}"), QString::number(number))
+        .replace(QLatin1String("{copy}"), copy);
+
+    QString name;
+    for (const QString& character : Text::characters(withoutAccents(withoutUmlauts(text))))
+        name += isKept(character) ? character : QStringLiteral("_");
+
+    // The end tells the copies of a production apart, so it survives the cut.
+    const qsizetype longest = fileSystem == FileSystem::exfat ? 11 : 63;
+    if (name.size() > longest) name = name.left(longest - 2) + name.right(2);
+    return name.isEmpty() ? QStringLiteral("KOPIE_") + copy : name;
+}

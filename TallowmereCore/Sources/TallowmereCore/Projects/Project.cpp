@@ -1,0 +1,70 @@
+#include "Projects/Project.h"
+
+#include <limits>
+
+#include "Support/Text.h"
+
+QString FolderTemplates::templateFor(CardKind kind) const {
+    return kind == CardKind::audio ? audio : kind == CardKind::photo ? photo : video;
+}
+
+QString FolderTemplates::reportFolderName(ReportLanguage language) {
+    return language == ReportLanguage::en ? QStringLiteral("Z_Copy_Report")
+                                          : QStringLiteral("Z_Kopierbericht");
+}
+
+const QSet<QString>& FolderTemplates::reportFolderNames() {
+    static const QSet<QString> names{QStringLiteral("_Berichte"), QStringLiteral("Kopierbericht"),
+                                     QStringLiteral("Copy_Report"), reportFolderName(ReportLanguage::de),
+                                     reportFolderName(ReportLanguage::en)};
+    return names;
+}
+
+const QList<QString>& FolderTemplates::oldDefaultExtra() {
+    static const QList<QString> folders{QStringLiteral("{project}/Projektdateien"),
+                                        QStringLiteral("{project}/Export")};
+    return folders;
+}
+
+qint64 Project::peekDayNumber(const QString& day) const {
+    if (const auto byHand = dayOverrides.constFind(day); byHand != dayOverrides.constEnd()) return *byHand;
+    if (const auto known = dayNumbers.constFind(day); known != dayNumbers.constEnd()) return *known;
+    if (dayNumbers.isEmpty()) return 1;
+    const qint64 largest = *std::max_element(dayNumbers.begin(), dayNumbers.end());
+    return largest == std::numeric_limits<qint64>::max() ? largest : largest + 1;
+}
+
+qint64 Project::dayNumber(const QString& day) {
+    const qint64 number = peekDayNumber(day);
+    if (!dayOverrides.contains(day)) dayNumbers.insert(day, number);
+    return number;
+}
+
+QString Project::locationFor(const QString& day) const {
+    const QString general = location.value_or(QString());
+    return dayLocations ? dayLocations->value(day, general) : general;
+}
+
+void Project::setLocation(const QString& text, const QString& day) {
+    if (!dayLocations) dayLocations.emplace();
+    dayLocations->insert(day, Text::trimmed(text));
+    if (!location || location->isEmpty()) location = text;
+}
+
+std::optional<CameraEntry> Project::camera(const std::optional<QString>& serial) const {
+    if (!serial) return std::nullopt;
+    for (const CameraEntry& camera : cameras)
+        if (camera.serial && Text::equal(*camera.serial, *serial)) return camera;
+    return std::nullopt;
+}
+
+Project Project::duplicate(const QString& newName) const {
+    Project copy = *this;
+    copy.id = QUuid::createUuid();
+    copy.name = newName;
+    copy.createdAt = currentDate();
+    copy.dayNumbers.clear();
+    copy.dayOverrides.clear();
+    copy.archived = false;
+    return copy;
+}

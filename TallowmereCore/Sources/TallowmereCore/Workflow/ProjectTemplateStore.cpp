@@ -1,0 +1,48 @@
+#include "Workflow/ProjectTemplateStore.h"
+
+#include <QCollator>
+
+#include "Engine/AppPaths.h"
+#include "Engine/JSONStore.h"
+#include "Engine/SaveProblems.h"
+#include "Support/Text.h"
+
+QString ProjectTemplateStore::path() {
+    return AppPaths::support() + QStringLiteral("/vorlagen.json");
+}
+
+QList<ProjectTemplate> ProjectTemplateStore::load(const QString& path) {
+    try {
+        return JSONStore::load<QList<ProjectTemplate>>(path);
+    } catch (const std::exception&) {
+        return {};  // the JSON store has set a damaged file aside
+    }
+}
+
+void ProjectTemplateStore::save(const QList<ProjectTemplate>& templates, const QString& path) {
+    try {
+        JSONStore::save(templates, path);
+        SaveProblems::clear(path);
+    } catch (const std::exception& error) {
+        SaveProblems::report(path, error);
+    }
+}
+
+void ProjectTemplateStore::add(const ProjectTemplate& newTemplate, const QString& path) {
+    QList<ProjectTemplate> templates = load(path);
+    templates.removeIf([&](const ProjectTemplate& old) { return Text::equal(old.name, newTemplate.name); });
+    templates.append(newTemplate);
+    QCollator order;
+    order.setCaseSensitivity(Qt::CaseInsensitive);
+    std::stable_sort(templates.begin(), templates.end(),
+                     [&](const ProjectTemplate& a, const ProjectTemplate& b) {
+                         return order.compare(a.name, b.name) < 0;
+                     });
+    save(templates, path);
+}
+
+void ProjectTemplateStore::remove(const QUuid& id, const QString& path) {
+    QList<ProjectTemplate> templates = load(path);
+    templates.removeIf([&](const ProjectTemplate& old) { return old.id == id; });
+    save(templates, path);
+}

@@ -1,0 +1,102 @@
+#include "History/FootageIndex.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+
+#include "Kit/TestFolder.h"
+
+namespace {
+
+class FootageIndexTest : public testing::Test {
+protected:
+    const QUuid project = QUuid::createUuid();
+    QList<CardRecord> cards;
+
+    CardRecord& card(const QString& roll, const QString& day, const QMap<QString, quint64>& files) {
+        CardRecord record(project, "Card", "", CardKind::video, CardFamily::arri, "A", "Äußere", roll, day, 3,
+                          "Alexa", std::nullopt, std::nullopt);
+        record.files = files;
+        cards << record;
+        return cards.last();
+    }
+    QList<QString> found(const QString& query, bool onlyClips = true, qsizetype limit = 1000) {
+        QList<QString> names;
+        for (const auto& hit : FootageIndex::search(query, cards, {{project, "Was nun?"}}, {}, onlyClips,
+                                                    limit, false, nullptr))
+            names << hit.roll + '/' + hit.path;
+        return names;
+    }
+};
+
+TEST_F(FootageIndexTest, FindsClipsByAllWordsInOrder) {
+    card("A001", "2026-12-30",
+         {{"b.MOV", 1}, {"a.mov", 2}, {"._a.mov", 1}, {"info.txt", 1}, {"noextension", 1}});
+    card("A001", "2026-12-31", {{"Clips/c d.mxf", 3}}).clipNotes =
+        QMap<QString, ClipNote>{{"Clips/c d.mxf", {true, "12", "", "Fokus"}}};
+    card("A002", "2026-12-31", {{"\U0001F600.wav", 1}, {"\uFF21.wav", 1}});
+
+    const QList<QString> all{"A002/\uFF21.wav", "A002/\U0001F600.wav", "A001/Clips/c d.mxf", "A001/a.mov",
+                             "A001/b.MOV"};
+    EXPECT_EQ(found(" \u00A0 "), all);
+    EXPECT_EQ(found("", true, 2), all.first(2));
+    EXPECT_EQ(found("", false).size(), 7);
+    EXPECT_EQ(found("dt03 a002"), all.first(2));
+    EXPECT_EQ(found("ÄUSSERE"), QList<QString>());
+    EXPECT_EQ(found("äUßERE was NUN? alexa"), all);
+    EXPECT_EQ(found("good fokus clips/c"), all.mid(2, 1));
+    EXPECT_EQ(found("a.mov a001 2026-12-30"), all.mid(3, 1));
+}
+
+TEST_F(FootageIndexTest, KnowsWhereTheCopiesAre) {
+    const QString mount = TestFolder::unused("drive");
+    QDir(mount).mkpath("Day1/A001");
+    QFile(mount + "/Day1/A001/a.mov").open(QIODevice::WriteOnly);
+    CardRecord& record = card("A001", "2026-12-31", {{"a.mov", 1}, {"b.mov", 2}});
+    VerifiedCopy byUUID{
+        .volumeUUID = "u", .volumeName = "Old name", .rollPath = "/gone/A001", .pathInVolume = "Day1/A001"};
+    VerifiedCopy byName{.volumeName = "Share", .rollPath = mount + "/Day1/A001"};
+    VerifiedCopy gone{.volumeName = "Share", .rollPath = "/gone/A001"};
+    record.copies = {byUUID, byName, gone};
+    record.earlierCopies =
+        QList<EarlierCopy>{{{.volumeUUID = "v", .volumeName = "Early", .rollPath = "/e"}, {{"a.mov", 1}}}};
+    const QList<VolumeInfo> mounted{{.mountPath = mount, .name = "New name", .uuid = "u"},
+                                    {.mountPath = "/s", .name = "Share"}};
+
+    const auto hits = FootageIndex::search("", cards, {}, mounted, true, 10, true, nullptr);
+    ASSERT_EQ(hits.size(), 2);
+    const auto& places = hits[0].places;
+    ASSERT_EQ(places.size(), 4);
+    EXPECT_EQ(places[0].path, mount + "/Day1/A001/a.mov");
+    EXPECT_EQ(places[0].present, true);
+    EXPECT_TRUE(places[1].connected);
+    EXPECT_FALSE(places[2].connected);
+    EXPECT_EQ(places[2].present, std::nullopt);
+    EXPECT_EQ(places[3].volumeName, "Early");
+    EXPECT_EQ(hits[1].places.size(), 3);  // the earlier copy lacks this clip
+    EXPECT_EQ(hits[1].places[0].present, false);
+}
+
+TEST_F(FootageIndexTest, ACancelledSearchStops) {
+    for (int i = 0; i < 100; ++i) card("A001", "2026-12-31", {{"a.mov", 1}, {"b.mov", 1}});
+    int polls = 0;
+    const auto hits =
+        FootageIndex::search("", cards, {}, {}, true, 1000, false, [&] { return ++polls > 17; });
+    EXPECT_EQ(hits.size(), 16);
+}
+
+TEST_F(FootageIndexTest, ExportsOneLineAClip) {
+    FootageIndex::Hit hit;
+    hit.name = "a.mov";
+    hit.path = "x\ty/a.mov";
+    hit.size = 7;
+    hit.projectID = project;
+    hit.places = {{.volumeName = "A", .path = {}, .verifiedAt = {}},
+                  {.volumeName = "B", .path = {}, .verifiedAt = {}}};
+    hit.note = ClipNote{true, "12", "", "soft\nfocus"};
+    EXPECT_EQ(FootageIndex::tsv({hit}, {{project, "P"}}),
+              "Clip\tPfad\tRolle\tKamera\tDrehtag\tProjekt\tBytes\tPlatten\tNotiz\n"
+              "a.mov\tx y/a.mov\t\t\t\tP\t7\tA, B\t★ 12 soft focus\n");
+}
+
+}  // namespace

@@ -1,0 +1,273 @@
+#include "History/History.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QFile>
+
+#include "Engine/JSONStore.h"
+#include "Engine/SaveProblems.h"
+#include "Kit/TestFolder.h"
+#include "Scan/Fingerprint.h"
+
+namespace {
+
+class HistoryTest : public testing::Test {
+protected:
+    const QUuid project = QUuid::createUuid();
+    const QString path = TestFolder::unused("history") + "/history.json";
+
+    CardRecord card(const QString& volume, const QMap<QString, quint64>& files = {}) const {
+        CardRecord record(project, "Card", "fp-" + volume, CardKind::video, CardFamily::sonyXDCAM, "A",
+                          "A-Cam", "A001", "2026-12-31", 1, std::nullopt, std::nullopt, volume);
+        record.files = files;
+        return record;
+    }
+    static VerifiedCopy copy(const QString& drive) {
+        return {.volumeUUID = "uuid-" + drive,
+                .volumeName = drive,
+                .physicalIdentity = "disk:" + drive,
+                .rollPath = "/media/" + drive + "/A001",
+                .pathInVolume = "A001"};
+    }
+    static ScanResult scan(const QMap<QString, quint64>& files) {
+        ScanResult result;
+        for (auto file = files.begin(); file != files.end(); ++file)
+            result.files << ScannedFile{
+                .relativePath = file.key(), .size = file.value(), .modificationDate = {}};
+        return result;
+    }
+    static QList<QString> drives(const CardRecord& record) {
+        QList<QString> names;
+        for (const VerifiedCopy& copy : record.copies) names << copy.volumeName;
+        return names;
+    }
+};
+
+TEST_F(HistoryTest, ComesBackFromItsFile) {
+    HistoryData before;
+    {
+        History history(path);
+        history.upsert(card("1", {{"a\n\"cards\": [].mov", 5}}));
+        history.upsert(card("2"));
+        history.setCameraName("Ä", std::nullopt, "card");
+        history.setCameraName("B", "serial", "other");
+        EXPECT_EQ(history.recordReaderMismatch("reader"), 1);
+        EXPECT_EQ(history.recordReaderMismatch("reader"), 2);
+        before = history.data();
+        EXPECT_EQ(before.cameraNamesByCard.size(), 1);
+    }
+    EXPECT_EQ(JSONStore::load<HistoryData>(path), before);
+    QList<QString> noted;
+    const History again(path, [&](const QList<QString>& volumes) { noted = volumes; });
+    EXPECT_EQ(again.data(), before);
+    EXPECT_EQ(noted, (QList<QString>{"1", "2"}));
+}
+
+// The file is read card by card; that must accept and refuse exactly what reading it whole does.
+TEST_F(HistoryTest, ReadsTheFileLikeAnyOther) {
+    HistoryData data;
+    data.cards = {card("1", {{"cards", 5}, {"[{\\\"", 6}}), card("2")};
+    Json json = toJSON(data);
+    json["cards"][0]["unknown"] = {{"cards", {1, 2}}};
+    const QByteArray good = jsonText(json, false);
+    struct Case {
+        QByteArray text;
+        bool reads;
+    };
+    const auto with = [&](const char* from, const char* to) {
+        EXPECT_TRUE(good.contains(from)) << from;
+        return QByteArray(good).replace(from, to);
+    };
+    for (const Case& test : {Case{good, true},
+                             {jsonText(json), true},
+                             {with("},{", "}{"), false},
+                             {with("},{", "},,{"), false},
+                             {with("},{", "},1,{"), false},
+                             {with("}],\"mhlChecks", "},],\"mhlChecks"), false},
+                             {with("\"copying\"", "\"lost\""), false},
+                             {good.chopped(1), false},
+                             {"{}", false},
+                             {good + "x", false}}) {
+        QFile file(path);
+        QDir().mkpath(QFileInfo(path).path());
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(test.text);
+        file.close();
+        EXPECT_EQ(History(path).cards(), test.reads ? data.cards : QList<CardRecord>())
+            << test.text.toStdString();
+    }
+}
+
+TEST_F(HistoryTest, ARerunKeepsWhatTheUserDid) {
+    History history(path);
+    CardRecord first = card("1");
+    first.notes = "mine";
+    first.issues = {Issue(Severity::warning, "clip-gap", {"", "clips 3 to 4 missing"}, {}, true),
+                    Issue(Severity::warning, "tc", {"", "old words"}, "a.mov", true),
+                    Issue(Severity::warning, "other", {"", "x"}, {}, true)};
+    history.upsert(first);
+    for (const Issue& issue : first.issues)
+        history.acknowledge(first.id, issue.id, "Ann", dateFromSeconds(5));
+    history.setClipNote(first.id, "a.mov", {.good = true, .scene = {}, .take = {}, .comment = {}});
+    history.setClipNote(first.id, "b.mov", {.good = true, .scene = {}, .take = {}, .comment = {}});
+    history.setClipNote(first.id, "b.mov", {});
+
+    CardRecord second = first;
+    second.notes = "the pipeline's";
+    second.issues = {first.issues[2],
+                     Issue(Severity::warning, "clip-gap", {"", "clips 9 to 12 missing"}, {}, true),
+                     Issue(Severity::warning, "clip-gap", {"", "clips 3 to 4 missing"}, {}, true),
+                     Issue(Severity::warning, "tc", {"", "new words"}, "a.mov", true),
+                     Issue(Severity::warning, "tc", {"", "old words"}, "b.mov", true)};
+    history.upsertKeepingUserEdits(second);
+
+    const CardRecord stored = *history.record(first.id);
+    EXPECT_EQ(stored.notes, "mine");
+    EXPECT_EQ(stored.clipNotes->keys(), QList<QString>{"a.mov"});
+    QList<bool> open;
+    for (const Issue& issue : stored.issues) open << issue.isOpen();
+    EXPECT_EQ(open, (QList{false, true, false, false, true}));
+    EXPECT_EQ(history.cards().size(), 1);
+}
+
+// More is shot on a card that already lies on two drives, and only one of them is connected for the next
+// copy.
+TEST_F(HistoryTest, AnOldCopyNeverMakesNewClipsLookSafe) {
+    History history(path);
+    CardRecord record = card("1", {{"a.mov", 1}});
+    record.status = CardStatus::verified;
+    record.secondReadDone = true;
+    record.copies = {copy("A"), copy("B")};
+    history.upsert(record);
+    ASSERT_TRUE(record.safeToFormat());
+
+    record.copies = {copy("A")};
+    history.upsertKeepingUserEdits(record);  // the same files: the copy on B still counts
+    EXPECT_EQ(drives(*history.record(record.id)), (QList<QString>{"A", "B"}));
+
+    record.files = {{"a.mov", 1}, {"b.mov", 2}};
+    for (int stage = 0; stage < 2; ++stage) {  // the pipeline stores its record several times
+        history.upsertKeepingUserEdits(record);
+        const CardRecord stored = *history.record(record.id);
+        EXPECT_EQ(drives(stored), QList<QString>{"A"});
+        EXPECT_FALSE(stored.safeToFormat());
+        ASSERT_EQ(stored.earlierCopies->size(), 1);
+    }
+    EXPECT_EQ(history.copyPathsByVolume().keys(), (QList<QString>{"uuid-A", "uuid-B"}));  // B stays protected
+
+    record.copies = {copy("B")};
+    history.upsertKeepingUserEdits(record);
+    EXPECT_EQ(drives(*history.record(record.id)), (QList<QString>{"B", "A"}));
+    EXPECT_FALSE(history.record(record.id)->earlierCopies);
+    EXPECT_TRUE(history.record(record.id)->safeToFormat());
+}
+
+TEST_F(HistoryTest, DrivesOfOneNameAreTwoCopies) {
+    History history(path);
+    const CardRecord record = card("1");
+    history.upsert(record);
+    VerifiedCopy second = copy("A"), unknown = copy("A");
+    second.volumeUUID = "another drive";
+    unknown.volumeUUID.reset();
+    for (const VerifiedCopy& added : {copy("A"), second, copy("A"), unknown})
+        history.addCopy(record.id, added);
+    EXPECT_EQ(history.record(record.id)->copies, (QList{unknown, second}));
+}
+
+TEST_F(HistoryTest, RecognisesACardThatComesAgain) {
+    History history(path);
+    CardRecord finished = card("1", {{"a.mov", 1}}), stopped = card("1"),
+               otherCard = card("2", {{"a.mov", 1}});
+    finished.status = CardStatus::failed;
+    stopped.status = CardStatus::partial;
+    stopped.startedFiles = QMap<QString, quint64>{{"x.mov", 9}};
+    for (const CardRecord& record : {finished, stopped, otherCard}) history.upsert(record);
+
+    const auto found = [&](const QMap<QString, quint64>& files, const char* volume = "1") {
+        const auto record = history.previousRecord(project, QString(volume), scan(files));
+        return record ? record->id : QUuid();
+    };
+    EXPECT_EQ(found({{"a.mov", 1}, {"b.mov", 2}}), finished.id);
+    EXPECT_EQ(found({{"a.mov", 2}}), QUuid());
+    EXPECT_EQ(found({{"x.mov", 9}, {"y.mov", 1}}), stopped.id);
+    EXPECT_EQ(found({{"a.mov", 1}}, "3"), QUuid());
+    EXPECT_FALSE(history.previousRecord(QUuid::createUuid(), QString("1"), scan({{"a.mov", 1}})));
+    EXPECT_FALSE(history.previousRecord(project, std::nullopt, scan({{"a.mov", 1}})));
+
+    stopped.startedFiles.reset();
+    stopped.fingerprint = Fingerprint::compute(scan({{"z.mov", 1}}), QString("1"));
+    history.upsert(stopped);
+    EXPECT_EQ(found({{"z.mov", 1}}), stopped.id);
+}
+
+TEST_F(HistoryTest, FindsTheLaterBackupOfAStoppedCopy) {
+    History history(path);
+    CardRecord stopped = card("1"), later = card("1", {{"a.mov", 1}, {"b.mov", 2}});
+    stopped.status = CardStatus::partial;
+    stopped.startedFiles = QMap<QString, quint64>{{"a.mov", 1}};
+    later.status = CardStatus::verified;
+    later.fingerprint = "other";
+    history.upsert(stopped);
+    history.upsert(later);
+    EXPECT_FALSE(history.laterBackup(stopped));  // nothing was copied
+    history.addCopy(later.id, copy("A"));
+    EXPECT_EQ(history.laterBackup(stopped)->id, later.id);
+    stopped.startedFiles = QMap<QString, quint64>{{"a.mov", 3}};
+    EXPECT_FALSE(history.laterBackup(stopped));
+    stopped.fingerprint = "other";
+    EXPECT_TRUE(history.laterBackup(stopped));
+    stopped.status = CardStatus::copying;
+    EXPECT_FALSE(history.laterBackup(stopped));
+}
+
+TEST_F(HistoryTest, ClosesInterruptedOffloadsOnly) {
+    {
+        History history(path);
+        history.closeInterrupted();
+        EXPECT_FALSE(QFile::exists(path));
+        history.upsert(card("1"));
+    }
+    History history(path);
+    history.closeInterrupted();
+    EXPECT_EQ(history.cards()[0].status, CardStatus::partial);
+}
+
+TEST_F(HistoryTest, EightThreadsLoseNothing) {
+    {
+        History history(path);
+        std::vector<std::thread> threads;
+        for (int thread = 0; thread < 8; ++thread) {
+            threads.emplace_back([&, thread] {
+                for (int i = 0; i < 10; ++i) {
+                    const CardRecord record = card(QString::number(thread * 100 + i));
+                    history.upsert(record);
+                    history.addCopy(record.id, copy("A"));
+                    history.recordReaderMismatch("reader");
+                }
+            });
+        }
+        for (std::thread& thread : threads) thread.join();
+    }
+    const auto data = JSONStore::load<HistoryData>(path);
+    EXPECT_EQ(data.cards.size(), 80);
+    EXPECT_EQ(data.readerMismatches["reader"], 80);
+    for (const CardRecord& record : data.cards) EXPECT_EQ(record.copies.size(), 1);
+}
+
+TEST_F(HistoryTest, AFailedSaveIsShown) {
+    const QString folder = TestFolder::unused("folder");
+    QFile blocker(folder);
+    ASSERT_TRUE(blocker.open(QIODevice::WriteOnly));
+    History history(folder + "/history.json");
+    history.upsert(card("1"));
+    history.flush();
+    EXPECT_EQ(history.cards().size(), 1);
+    EXPECT_FALSE(SaveProblems::all().isEmpty());
+    blocker.remove();
+    history.save();
+    history.flush();
+    EXPECT_TRUE(SaveProblems::all().isEmpty());
+}
+
+}  // namespace
