@@ -1,14 +1,17 @@
 // How fast hash lists are written and read, drives are checked, and copies are found on a full drive.
-// Needs about 10 GB in the folder for temporary files; it makes 400,000 small files there.
+// Makes 400,000 small files in the folder for temporary files. Checking drives needs root.
 
 #include <QCoreApplication>
 #include <QDir>
 #include <chrono>
 #include <cstdio>
 #include <ctime>
+#include <future>
 
 #include "Engine/RawIO.h"
+#include "Hashing/Hashing.h"
 #include "Kit/TemporaryFolder.h"
+#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "MHL/ExistingCopies.h"
 #include "MHL/MHLReader.h"
@@ -56,32 +59,54 @@ void largeList() {
     seconds("fold it", [&] { MHLReader::expectedHashes(history); });
 }
 
-void check(const char* what, int count, qint64 size) {
-    const TemporaryFolder root;
-    QList<TestFile> content;
+// Fills a drive, lists it, and lets it be no faster than a real one.
+void prepare(TestDrive& drive, int count, qint64 size, qint64 speed) {
     QList<MHLWriter::FileInput> files;
-    for (int i = 0; i < count; ++i) content << TestFile{QStringLiteral("%1/%2").arg(i / 1000).arg(i), size};
-    TestFiles::make(root.path(), content);
-    sync();
-    for (const TestFile& file : content) {
-        const auto hashes = RawIO::hashFile(root.path(file.path), {HashAlgorithm::xxh64}, 8 << 20);
-        files << MHLWriter::FileInput{file.path, quint64(size),       file.modified,
-                                      hashes,    MHLAction::original, {}};
+    for (int i = 0; i < count; ++i) {
+        const TestFile file{QStringLiteral("CLIP/%1").arg(i), size};
+        TestFiles::make(drive.path(), {file});
+        files << MHLWriter::FileInput{
+            file.path,
+            quint64(size),
+            file.modified,
+            {{HashAlgorithm::md5, Hashing::hash(TestFiles::read(drive.path(file.path)), HashAlgorithm::md5)}},
+            MHLAction::original,
+            wallClock.now()};
     }
-    writeList(root.path(), files);
-    std::printf("%s\n", what);
-    const double plain = seconds("  read without checksums, file after file", [&] {
-        const RawIO::Buffer buffer = RawIO::alignedBuffer(8 << 20);
-        for (const TestFile& file : content) {
-            const RawIO::File open(RawIO::openRead(root.path(file.path)));
-            while (RawIO::readFully(open.fd(), buffer.get(), 8 << 20) == 8 << 20) {
-            }
-        }
-    });
-    bool passed = false;
-    const double checked =
-        seconds("  checked", [&] { passed = MHLVerifier().verify(root.path(), false, {}).passed(); });
-    std::printf("  %s, %.2f times the time of reading\n", passed ? "passed" : "FAILED", checked / plain);
+    writeList(drive.path(), files);
+    sync();
+    if (!drive.limitSpeed(speed)) std::printf("the speed of drives cannot be limited here\n");
+}
+
+void checkDrives() {
+    if (const auto missing = TestDrive::missing()) {
+        std::printf("%s\n", qPrintable(*missing));
+        return;
+    }
+    constexpr qint64 speed = 200'000'000;
+    for (const auto& [count, size] : {std::pair(4, 256'000'000), std::pair(5'000, 100'000)}) {
+        TestDrive first({.name = "D1", .size = 1'300'000'000});
+        TestDrive second({.name = "D2", .size = 1'300'000'000});
+        for (TestDrive* drive : {&first, &second}) prepare(*drive, count, size, speed);
+        const auto onBoth = [&](auto work) {
+            const auto start = [&](const TestDrive& drive) {
+                return std::async(std::launch::async, [path = drive.path(), work] { work(path); });
+            };
+            const auto one = start(first);
+            const auto two = start(second);
+            one.wait();
+            two.wait();
+        };
+        const QString what =
+            QStringLiteral("check two drives with %1 files of %2 KB each").arg(count).arg(size / 1000);
+        const double time = seconds(qPrintable(what), [&] {
+            onBoth([](const QString& path) {
+                if (!MHLVerifier().verify(path, false, {}).passed()) std::printf("the check FAILED\n");
+            });
+        });
+        std::printf("  %.2f times the time that the drives need\n",
+                    time / (double(count) * double(size) / speed));
+    }
 }
 
 void existingCopies() {
@@ -121,9 +146,6 @@ int main(int argc, char** argv) {
     const QCoreApplication application(argc, argv);
     const QString only = application.arguments().value(1);
     if (only.isEmpty() || only == "list") largeList();
-    if (only.isEmpty() || only == "check") {
-        check("4 GB in 8 files", 8, 512 << 20);
-        check("1 GB in 10,000 files", 10'000, 100'000);
-    }
+    if (only.isEmpty() || only == "check") checkDrives();
     if (only.isEmpty() || only == "existing") existingCopies();
 }

@@ -7,6 +7,7 @@
 
 #include "Hashing/Hashing.h"
 #include "Kit/TemporaryFolder.h"
+#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "MHL/MHLChain.h"
 #include "MHL/MHLLocation.h"
@@ -154,6 +155,41 @@ TEST_F(MHLVerifierTests, ChecksTheListsThemselves) {
     const QString name = QFileInfo(second).fileName();
     EXPECT_EQ(result.chainProblems,
               QStringList({"c4 mismatch " + name, "missing gone.mhl", "unreadable " + name}));
+}
+
+TEST(MHLVerifierOnDrives, ADriveThatFailsOrHangsEndsTheCheck) {
+    NEEDS_DISKS();
+    TestDrive drive({.faulty = true});
+    const TestFile clip{"A001/clip.mov", 5'000'000};
+    TestFiles::make(drive.path(), {clip});
+    const QByteArray content = TestFiles::read(drive.path(clip.path));
+    MHLWriter{{}, SystemClock(), QTimeZone::utc()}.writeGeneration(
+        drive.path("A001"), {{"clip.mov", 5'000'000, {}, {{xxh64, Hashing::hash(content, xxh64)}}}}, {},
+        "transfer");
+    MHLVerifier verifier;
+    verifier.cancel = std::make_shared<CancelToken>();
+    const auto error = [&] {
+        try {
+            verifier.verify(drive.path("A001"), false, {});
+        } catch (const TMError& error) {
+            return error;
+        }
+        return TMError::message({"", "no error"});
+    };
+    const QByteArray place = TestFiles::bytesAt(clip, 3'000'000);
+    drive.faults().strike(Fault::Fail, Transfer::Read, place);
+    EXPECT_EQ(error().errorNumber(), EIO);
+    drive.faults().heal();
+
+    const int before = drive.faults().struck();
+    drive.faults().strike(Fault::Hang, Transfer::Read, place);
+    std::thread user([&] {
+        EXPECT_TRUE(drive.faults().waitUntilStruck(before + 1));
+        verifier.cancel->cancel();
+    });
+    EXPECT_TRUE(error().isCancelled());
+    user.join();
+    drive.faults().heal();
 }
 
 TEST_F(MHLVerifierTests, FindsTheRootsOfADrive) {
