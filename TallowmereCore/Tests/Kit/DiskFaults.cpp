@@ -28,6 +28,7 @@ DiskFaults::DiskFaults(const QString& image) : folder(TestFolder::unused(QString
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_adddup2(&actions, ends[1], 0);
+    posix_spawn_file_actions_addclosefrom_np(&actions, 3);
     const int error = posix_spawn(&process, program, &actions, nullptr, arguments, environ);
     posix_spawn_file_actions_destroy(&actions);
     close(ends[1]);
