@@ -43,6 +43,7 @@ void readCard(const QString& root, const QString& name, const QString& options) 
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
     std::printf("%-10s %d clips: %5.1f s, %5.1f s of processor time\n", qPrintable(name), int(read),
                 time.count(), processorTime() - processor);
+    std::fflush(stdout);
 }
 
 }  // namespace

@@ -210,7 +210,7 @@ Json mediaFacts(MediaFile& file, bool inDepth) {
     if (format.duration >= 0) facts["duration"] = double(format.duration) / AV_TIME_BASE;
     putTag(facts, "make", format.metadata, {"com.apple.quicktime.make", "make"});
     putTag(facts, "model", format.metadata, {"com.apple.quicktime.model", "model"});
-    putTag(facts, "software", format.metadata, {"com.apple.quicktime.software", "software"});
+    putTag(facts, "software", format.metadata, {"com.apple.quicktime.software", "encoder"});
 
     const AVStream* timecode = nullptr;
     for (unsigned i = 0; i < format.nb_streams; ++i) {

@@ -77,12 +77,11 @@ void MediaFile::analyse() {
     }
 }
 
-void MediaFile::select(const AVStream& selected) {
+bool MediaFile::select(const AVStream& selected) {
     for (unsigned i = 0; i < context->nb_streams; ++i)
         context->streams[i]->discard = context->streams[i] == &selected ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
     const int64_t start = selected.start_time == AV_NOPTS_VALUE ? 0 : selected.start_time;
-    const int error = av_seek_frame(context.get(), selected.index, start, AVSEEK_FLAG_BACKWARD);
-    if (error < 0) throw MediaError("seek", error);
+    return av_seek_frame(context.get(), selected.index, start, AVSEEK_FLAG_BACKWARD) >= 0;
 }
 
 Packet MediaFile::next() {

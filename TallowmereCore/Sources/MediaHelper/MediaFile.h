@@ -36,8 +36,8 @@ public:
     // Reads the first packets as well, for what the headers leave open.
     void analyse();
 
-    // Goes to the start of one stream, and leaves all others out from now on.
-    void select(const AVStream& stream);
+    // Goes to the start of one stream, and leaves all others out from now on. False when that can't be done.
+    bool select(const AVStream& stream);
     // The next packet of what is selected; none at the end.
     Packet next();
 

@@ -19,20 +19,25 @@ void append(std::vector<float>& samples, const AVFrame& frame, int channel, int 
             double scale) {
     const bool planar = av_sample_fmt_is_planar(AVSampleFormat(frame.format));
     const auto* data = reinterpret_cast<const Sample*>(frame.extended_data[planar ? channel : 0]);
-    const int step = planar ? 1 : frame.ch_layout.nb_channels;
-    for (int i = 0; i < count; ++i)
-        samples.push_back(float((double(data[ptrdiff_t(i) * step + (planar ? 0 : channel)]) - zero) * scale));
+    const ptrdiff_t step = planar ? 1 : frame.ch_layout.nb_channels;
+    const size_t start = samples.size();
+    samples.resize(start + size_t(count));
+    for (ptrdiff_t i = 0; i < count; ++i)
+        samples[start + size_t(i)] = float((double(data[i * step + (planar ? 0 : channel)]) - zero) * scale);
 }
 
 // False when the track has all the samples it should have.
 bool add(TrackSound& sound, const AVFrame& frame, double seconds) {
+    if (frame.sample_rate <= 0) return false;
     const size_t channels = size_t(frame.ch_layout.nb_channels);
     if (channels != sound.channels.size()) sound.channels.assign(channels, {});
     sound.rate = frame.sample_rate;
     const double wanted = std::min(seconds * sound.rate, maxSamples / double(channels));
-    const int count = int(std::min<double>(frame.nb_samples, wanted - double(sound.channels[0].size())));
+    const double missing = wanted - double(sound.channels[0].size());
+    const int count = int(std::clamp<double>(missing, 0, frame.nb_samples));
     for (int channel = 0; channel < int(channels); ++channel) {
         std::vector<float>& samples = sound.channels[size_t(channel)];
+        samples.reserve(size_t(wanted));
         switch (av_get_packed_sample_fmt(AVSampleFormat(frame.format))) {
             case AV_SAMPLE_FMT_U8:
                 append<uint8_t>(samples, frame, channel, count, 128, 0x1p-7);
@@ -68,12 +73,12 @@ std::optional<TrackSound> readTrack(MediaFile& file, const AVStream& stream, dou
     decoder->pkt_timebase = stream.time_base;
     if (avcodec_open2(decoder.get(), codec, nullptr) < 0) return std::nullopt;
 
-    file.select(stream);
+    if (!file.select(stream)) return std::nullopt;
     TrackSound sound;
     const Frame frame(av_frame_alloc());
     while (true) {
-        const Packet packet =
-            file.next();  // at the end none, for which the decoder gives what it still holds
+        // At the end there is none, for which the decoder gives what it still holds.
+        const Packet packet = file.next();
         if (avcodec_send_packet(decoder.get(), packet.get()) < 0) return sound;
         int error;
         while ((error = avcodec_receive_frame(decoder.get(), frame.get())) >= 0)

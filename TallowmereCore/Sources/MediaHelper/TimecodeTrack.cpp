@@ -74,7 +74,7 @@ std::optional<nlohmann::json> readTimecodeTrack(MediaFile& file, const AVStream&
         std::memcpy(description.data(), parameters.extradata, description.size());
     }
 
-    file.select(stream);
+    if (!file.select(stream)) return std::nullopt;
     for (int tries = 0; tries < 16; ++tries) {
         const Packet packet = file.next();
         if (!packet) break;

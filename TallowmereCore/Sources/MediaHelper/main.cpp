@@ -21,7 +21,7 @@ void limitResources() {
     alarm(120);
     const rlimit none{0, 0};
     setrlimit(RLIMIT_CORE, &none);
-#ifndef __SANITIZE_ADDRESS__
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // these need a lot themselves
     const rlimit memory{2u << 30, 2u << 30};
     setrlimit(RLIMIT_DATA, &memory);
 #endif

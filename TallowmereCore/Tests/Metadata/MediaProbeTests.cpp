@@ -25,7 +25,9 @@ QString clip(const QString& name, const QString& options) {
     return path;
 }
 
-QString proRes() { return clip("ProRes.mov", "-c:v prores_ks -profile:v 3 -c:a pcm_s24le -timecode 10:00:00:00"); }
+QString proRes() {
+    return clip("ProRes.mov", "-c:v prores_ks -profile:v 3 -c:a pcm_s24le -timecode 10:00:00:00");
+}
 
 // Gives the number of bytes changed, which must not be 0.
 void replaceLast(QByteArray& bytes, const QByteArray& marker, qsizetype offset, const QByteArray& value) {
@@ -45,14 +47,15 @@ TEST(MediaProbe, ReadsTheFactsOfACamerasClips) {
         qint64 channels;
     };
     const Case cases[] = {
-        {"a.mov", "-c:v prores_ks -profile:v 0 -c:a pcm_s24le -ac 2 -timecode 10:00:00:00", "apco", 320, 180, 25,
-         "10:00:00:00", 2},
+        {"a.mov", "-c:v prores_ks -profile:v 0 -c:a pcm_s24le -ac 2 -timecode 10:00:00:00", "apco", 320, 180,
+         25, "10:00:00:00", 2},
         // The pixels are 4/3 as wide as high; a picture that is shown upright keeps its sides.
-        {"b.mp4", "-c:v libx264 -r 30000/1001 -vf setsar=4/3 -metadata:s:v rotate=90 -timecode 01:00:00;02", "avc1",
-         426, 180, 29.97, "01:00:00;02", 1},
-        {"c.mp4", "-c:v libx264 -r 60000/1001 -timecode 01:00:00;04", "avc1", 320, 180, 59.94, "01:00:00;04", 1},
-        {"d.mxf", "-c:v mpeg2video -c:a pcm_s16le -timecode 02:03:04:05", "mpeg2video", 320, 180, 25, "02:03:04:05",
+        {"b.mp4", "-c:v libx264 -r 30000/1001 -vf setsar=4/3 -metadata:s:v rotate=90 -timecode 01:00:00;02",
+         "avc1", 426, 180, 29.97, "01:00:00;02", 1},
+        {"c.mp4", "-c:v libx264 -r 60000/1001 -timecode 01:00:00;04", "avc1", 320, 180, 59.94, "01:00:00;04",
          1},
+        {"d.mxf", "-c:v mpeg2video -c:a pcm_s16le -timecode 02:03:04:05", "mpeg2video", 320, 180, 25,
+         "02:03:04:05", 1},
         {"e.mts", "-c:v libx264 -c:a ac3", "avc1", 320, 180, 25, "", 1},
         {"f.mkv", "-c:v mjpeg -c:a pcm_s16le", "jpeg", 320, 180, 25, "", 1},
         {"g.avi", "-c:v mjpeg -c:a pcm_s16le -map 0 -map 1 -map 1", "jpeg", 320, 180, 25, "", 2},
@@ -91,13 +94,14 @@ TEST(MediaProbe, FindsTimecodeInTheSound) {
     std::vector<float> samples(2 * 48000 * 5);
     for (size_t i = 0; i < timecode.size(); ++i) samples[2 * (48000 + i)] = timecode[i];
     const QString sound = folder().path("ltc.f32");
-    TestFiles::write(sound,
-                     QByteArray(reinterpret_cast<const char*>(samples.data()), qsizetype(samples.size() * 4)));
+    TestFiles::write(
+        sound, QByteArray(reinterpret_cast<const char*>(samples.data()), qsizetype(samples.size() * 4)));
     const QString path = folder().path("ltc.mov");
-    TestClips::make(path,
-                    "-f lavfi -i testsrc2=s=320x180:r=25:d=5 -f lavfi -i sine=r=48000:d=5 -f f32le -ar 48000 -ac 2 -i " +
-                        sound,
-                    "-map 0 -map 1 -map 2 -ac 2 -c:v libx264 -c:a pcm_s16le");
+    TestClips::make(
+        path,
+        "-f lavfi -i testsrc2=s=320x180:r=25:d=5 -f lavfi -i sine=r=48000:d=5 -f f32le -ar 48000 -ac 2 -i " +
+            sound,
+        "-map 0 -map 1 -map 2 -ac 2 -c:v libx264 -c:a pcm_s16le");
 
     const ClipMetadata found = MediaProbe::probe(path, 3);
     EXPECT_EQ(found.audioTimecode, Timecode::parse("09:59:59:00"));
@@ -133,10 +137,13 @@ TEST(MediaProbe, ReadsWideTimecodeTracks) {
 
 TEST(MediaProbe, HostileFilesHaveNoTracks) {
     const QByteArray good = TestFiles::read(proRes());
-    const auto write = [](const char* name, const QByteArray& bytes) { TestFiles::write(folder().path(name), bytes); };
+    const auto write = [](const char* name, const QByteArray& bytes) {
+        TestFiles::write(folder().path(name), bytes);
+    };
     write("empty.mov", {});
     write("truncated.mov", good.left(good.size() / 2));
-    for (const char* name : {"random.mov", "random.mxf", "random.mp3", "random.flac", "random.mts", "random.wav"})
+    for (const char* name :
+         {"random.mov", "random.mxf", "random.mp3", "random.flac", "random.mts", "random.wav"})
         write(name, TestFiles::content(2'000'000));
     write("playlist.mov", "#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\nProRes.mov\n#EXT-X-ENDLIST\n");
     write("list.mov", "ffconcat version 1.0\nfile ProRes.mov\n");
@@ -151,9 +158,12 @@ TEST(MediaProbe, HostileFilesHaveNoTracks) {
     }
     write("nested.mov", nested);
     // Endless for all practical purposes.
-    for (const auto& [name, start] : {std::pair("endless.mov", "\0\0\0\x10" "ftypqt  \0\0\0\0"),
-                                      std::pair("endless.mp3", "ID3\3\0\0\x7f\x7f\x7f\x7f")}) {
-        write(name, QByteArray(start, 16));
+    const std::pair<const char*, QByteArray> beginnings[] = {
+        {"endless.mov", QByteArray::fromHex("00000010") + "ftypqt  " + QByteArray(4, 0)},
+        {"endless.mp3", "ID3" + QByteArray::fromHex("0300007f7f7f7f")},
+    };
+    for (const auto& [name, start] : beginnings) {
+        write(name, start);
         ASSERT_EQ(truncate(folder().path(name).toUtf8(), 1LL << 42), 0);
     }
     ASSERT_EQ(mkfifo(folder().path("pipe.mov").toUtf8(), 0600), 0);
@@ -180,10 +190,11 @@ TEST(MediaProbe, NamesTheSizeOfPicturesThatAreTooLargeToDecode) {
 
 TEST(MediaProbe, SnapsMeasuredRates) {
     const std::pair<double, double> cases[] = {
-        {23.976025, 23.976}, {25, 25},       {24.5, 24.5},    {47.95, 47.952},
+        {23.976025, 23.976}, {25, 25},       {24.5, 24.5},      {47.95, 47.952},
         {23.99, 24},         {29.94, 29.94}, {12.3456, 12.346}, {29.9900001, 30},
     };
-    for (const auto& [measured, usual] : cases) EXPECT_EQ(MediaProbe::normalizeFps(measured), usual) << measured;
+    for (const auto& [measured, usual] : cases)
+        EXPECT_EQ(MediaProbe::normalizeFps(measured), usual) << measured;
 }
 
 TEST(MediaProbe, NamesCodecs) {

@@ -8,6 +8,9 @@
 #include <QTemporaryDir>
 #include <filesystem>
 
+#include "Kit/TestDrive.h"
+#include "Kit/TestFiles.h"
+
 namespace {
 
 class FileScannerTests : public testing::Test {
@@ -138,4 +141,18 @@ TEST_F(FileScannerTests, EndsWellInATreeWithoutABottom) {
     EXPECT_GT(result.files.size(), 100);
     EXPECT_EQ(result.files.size(), result.directories.size());
     EXPECT_EQ(result.unreadable.size(), 2);  // the first file and the first folder that lie too deep
+}
+
+TEST(FileScanner, TellsWhenTheListOfAFolderBreaksOff) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "CARD", .faulty = true});
+    QList<TestFile> files;
+    for (int i = 100; i < 500; ++i) files << TestFile{QStringLiteral("DCIM/A001C%1.MOV").arg(i)};
+    TestFiles::make(card.path(), files);
+    card.eject();  // with everything that the system remembers of it
+    card.connect();
+    card.faults().strike(Fault::Fail, Transfer::Read, "A001C300.MOV");
+    const ScanResult result = FileScanner().scan(card.path());
+    EXPECT_LT(result.files.size(), files.size());
+    EXPECT_EQ(result.unreadable, (QList<QString>{"DCIM"}));
 }

@@ -1,5 +1,7 @@
 #include "Engine/DestinationState.h"
 
+#include "Support/Paths.h"
+
 DestinationState::DestinationState(const QString& rollFolder, const VolumeInfo& volume)
     : DestinationState(rollFolder, volume.uuid, volume.name, volume.physicalIdentity, volume.mountPath) {}
 
@@ -27,10 +29,8 @@ double DestinationState::averageSpeed() const {
 }
 
 std::optional<QString> DestinationState::pathInVolume() const {
-    if (!volumeMountPath || !rootPath.startsWith(*volumeMountPath)) return std::nullopt;
+    if (!volumeMountPath || !Paths::liesIn(rootPath, *volumeMountPath)) return std::nullopt;
     QStringView rest = QStringView(rootPath).mid(volumeMountPath->size());
-    // "/Volumes/B10/Day1" does not lie in "/Volumes/B1".
-    if (!rest.isEmpty() && !rest.startsWith(u'/') && !volumeMountPath->endsWith(u'/')) return std::nullopt;
     while (rest.startsWith(u'/')) rest = rest.mid(1);
     while (rest.endsWith(u'/')) rest.chop(1);
     return rest.toString();

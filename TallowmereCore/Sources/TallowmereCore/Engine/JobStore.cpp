@@ -1,0 +1,65 @@
+#include "Engine/JobStore.h"
+
+#include <QDir>
+
+#include "Engine/JSONStore.h"
+#include "Engine/SaveProblems.h"
+
+JobStore::JobStore(const QString& directory) : folder(directory) {
+    QDir().mkpath(directory);
+}
+
+QString JobStore::path(const QUuid& id) const {
+    return folder + u'/' + id.toString(QUuid::WithoutBraces).toUpper() + QStringLiteral(".json");
+}
+
+void JobStore::save(const JobState& job, bool force) {
+    const std::lock_guard guard(lock);
+    const Moment start = std::chrono::steady_clock::now();
+    if (!force && start < nextSave.value(job.id, start)) return;
+    const QString file = path(job.id);
+    try {
+        JSONStore::save(job, file);
+        SaveProblems::clear(file);
+    } catch (const std::exception& error) {
+        SaveProblems::report(file, error);
+    }
+    const auto duration = std::chrono::steady_clock::now() - start;
+    nextSave.insert(job.id, start + std::max<Moment::duration>(std::chrono::seconds(1), 10 * duration));
+}
+
+std::optional<JobState> JobStore::load(const QUuid& id) const {
+    try {
+        return JSONStore::load<JobState>(path(id));
+    } catch (const std::exception&) {
+        return std::nullopt;
+    }
+}
+
+QList<JobState> JobStore::all() const {
+    QList<JobState> jobs;
+    for (const QString& name : QDir(folder).entryList(QDir::Files | QDir::Hidden)) {
+        if (!name.endsWith(QLatin1String(".json"))) continue;
+        try {
+            jobs << JSONStore::load<JobState>(folder + u'/' + name);
+        } catch (const std::exception&) {
+            // The JSON store keeps it aside and lists it.
+        }
+    }
+    std::sort(jobs.begin(), jobs.end(),
+              [](const JobState& a, const JobState& b) { return a.createdAt < b.createdAt; });
+    return jobs;
+}
+
+QList<JobState> JobStore::unfinished() const {
+    QList<JobState> jobs = all();
+    jobs.removeIf([](const JobState& job) { return !job.isResumable() || job.phase == JobPhase::waiting; });
+    return jobs;
+}
+
+void JobStore::remove(const QUuid& id) {
+    const QString file = path(id);
+    QFile::remove(file);
+    QFile::remove(file + QStringLiteral(".bak"));
+    SaveProblems::clear(file);
+}
