@@ -42,14 +42,13 @@ void forget(QMap<QString, Kept>::iterator entry) {
 }
 
 std::optional<quint64> digestOf(const MHLFileEntry& entry) {
-    for (const MHLHashValue& hash : entry.hashes) {
-        if (hash.algorithm != HashAlgorithm::xxh64) continue;
-        bool isNumber = false;
-        const quint64 digest = hash.value.toULongLong(&isNumber, 16);
-        const bool isProved = hash.action != MHLAction::failed;
-        return isNumber && isProved && hash.value.size() == 16 ? std::optional(digest) : std::nullopt;
-    }
-    return std::nullopt;
+    // A copy that failed a check is none, even if that check worked out another kind of checksum.
+    for (const MHLHashValue& hash : entry.hashes)
+        if (hash.action == MHLAction::failed) return std::nullopt;
+    const QString hash = entry.hash(HashAlgorithm::xxh64).value_or(QString());
+    bool isNumber = false;
+    const quint64 digest = hash.toULongLong(&isNumber, 16);
+    return isNumber && hash.size() == 16 ? std::optional(digest) : std::nullopt;
 }
 
 }  // namespace
@@ -89,7 +88,7 @@ std::shared_ptr<const RollIndex> RollIndex::of(const QString& root) {
     }
     const auto generations = MHLReader::history(root);
     if (generations.isEmpty()) return nullptr;
-    const auto index = std::make_shared<const RollIndex>(MHLReader::expectedHashes(generations));
+    const auto index = std::make_shared<const RollIndex>(MHLReader::latestHashes(generations));
 
     const std::lock_guard guard(keepLock);
     const auto old = kept.find(folder);
