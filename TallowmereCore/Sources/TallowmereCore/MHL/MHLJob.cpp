@@ -64,11 +64,6 @@ public:
         requireDrive(destination);
         readKnown(MHLJob::carryOverSourceHistory(job, destination));
 
-        FileScanner scanner;
-        scanner.excludedDirectoryNames = {QStringLiteral("ascmhl")};
-        QStringList folders = scanner.scan(destination.rootPath).directories + job.directories;
-        folders.removeDuplicates();
-
         QList<MHLWriter::FileInput> files;
         for (const ScannedFile& file : job.files) {
             const auto hashes = hashesOf(file);
@@ -78,7 +73,7 @@ public:
                                           action(file),          job.copyEnded.value_or(clock.now())};
         }
         const MHLWriter writer{creator, clock, QTimeZone::systemTimeZone()};
-        const QString list = writer.writeGeneration(destination.rootPath, files, folders,
+        const QString list = writer.writeGeneration(destination.rootPath, files, folders(),
                                                     QStringLiteral("transfer"), ignorePatterns(job));
         if (job.algorithms.contains(HashAlgorithm::blake3)) {
             try {
@@ -100,6 +95,16 @@ private:
         } catch (const TMError& error) {
             AppLog::write(QStringLiteral("the card's hash lists cannot be read: ") + error.description());
         }
+    }
+
+    // Those of the card and those of the drive, which may hold a name in another Unicode form.
+    QStringList folders() const {
+        QStringList all = job.directories;
+        QSet<QString> known;
+        for (const QString& folder : all) known << MHLReader::key(folder);
+        for (const QString& folder : FileScanner().scan(destination.rootPath).directories)
+            if (!known.contains(MHLReader::key(folder))) all << folder;
+        return all;
     }
 
     QMap<HashAlgorithm, QString> hashesOf(const ScannedFile& file) const {
