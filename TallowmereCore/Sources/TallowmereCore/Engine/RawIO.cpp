@@ -18,6 +18,8 @@ namespace {
 // What every drive in use accepts as the unit of a direct transfer.
 constexpr size_t directUnit = 4096;
 
+constexpr size_t largePage = 2 * 1024 * 1024;
+
 [[noreturn]] void fail(const QString& operation, int error = errno) {
     throw TMError::io(operation, error);
 }
@@ -36,9 +38,12 @@ void RawIO::FreeAligned::operator()(unsigned char* memory) const {
 }
 
 RawIO::Buffer RawIO::alignedBuffer(size_t size) {
-    const size_t rounded = std::max(alignment, (size + alignment - 1) / alignment * alignment);
-    auto* memory = static_cast<unsigned char*>(std::aligned_alloc(alignment, rounded));
+    // Large buffers of large pages: the system then has 512 times less to do for each transfer.
+    const size_t unit = size >= largePage ? largePage : alignment;
+    const size_t rounded = std::max(unit, (size + unit - 1) / unit * unit);
+    auto* memory = static_cast<unsigned char*>(std::aligned_alloc(unit, rounded));
     if (!memory) throw std::bad_alloc();
+    if (unit == largePage) madvise(memory, rounded, MADV_HUGEPAGE);
     return Buffer(memory);
 }
 
@@ -112,9 +117,12 @@ void RawIO::writeFully(int fd, const void* bytes, size_t count) {
         }
     }
     if (!direct && count >= directUnit) {
-        // Block by block, so that no flush at the end has to write minutes of data at once.
-        sync_file_range(fd, 0, 0,
-                        SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER);
+        // Block by block, so that no flush at the end has to write minutes of data at once. The system tells
+        // an error once: what fails here would not fail the flush at the end again.
+        constexpr unsigned all =
+            SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER;
+        if (sync_file_range(fd, 0, 0, all) != 0 && errno != EINVAL && errno != ENOSYS && errno != ESPIPE)
+            fail(QStringLiteral("write"));
         FileIO::dropCache(fd);
     }
 }
