@@ -72,8 +72,8 @@ void CopyPhase::prepareDestinations(bool isResumed) {
                 expected << file;
         }
         preparations.push_back(
-            conductor.send(drive, [context = context, drive, anchor, expected,
-                                   root = QDir::cleanPath(destination.rootPath), folders = job.directories] {
+            conductor.send(drive, [context = context, drive, anchor, expected, root = destination.rootPath,
+                                   folders = job.directories] {
                 Prepared result;
                 const Device::Use use(*drive->device);
                 try {
@@ -81,11 +81,7 @@ void CopyPhase::prepareDestinations(bool isResumed) {
                         result.isGone = true;
                         return result;
                     }
-                    const HeldFolder volume(anchor->path);
-                    const QString below = QDir(anchor->path).relativeFilePath(root);
-                    const QString relative = below == QLatin1String(".") ? QString() : below;
-                    volume.makeFolder(relative);
-                    const auto folder = std::make_shared<HeldFolder>(volume, relative);
+                    const auto folder = std::make_shared<HeldFolder>(HeldFolder::makeOn(anchor->path, root));
                     for (const QString& name : folders) {
                         folder->makeFolder(name);
                         drive->device->signOfLife();
