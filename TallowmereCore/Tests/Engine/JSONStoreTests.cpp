@@ -92,6 +92,20 @@ TEST_F(JSONStoreTest, OnlyALostStoreIsLost) {
     EXPECT_TRUE(JSONStore::essentialDataLost());
 }
 
+// A file that could not even be read may be good all the same.
+TEST_F(JSONStoreTest, ASaveNeverDestroysWhatCouldNotBeLoaded) {
+    put("elsewhere.json", "{\"de\": \"\", \"en\": \"one\"}");
+    ASSERT_TRUE(QFile::link(path("elsewhere.json"), path("history.json")));  // links are not followed
+    EXPECT_THROW(JSONStore::load<LText>(path("history.json")), TMError);
+    JSONStore::save(LText{"", "two"}, path("history.json"));
+    put("other.json", "damaged, and never loaded");
+    JSONStore::save(LText{"", "two"}, path("other.json"));
+    for (const char* name : {"history.json", "other.json"}) {
+        EXPECT_EQ(JSONStore::load<LText>(path(name)).en, "two");
+        EXPECT_EQ(QDir(folder.path()).entryList({QString(name) + ".unlesbar-*"}, QDir::Files).size(), 1);
+    }
+}
+
 TEST_F(JSONStoreTest, TwoDamagedVersionsOfOneSecondAreBothKept) {
     for (const char* content : {"1", "2", "3"}) {
         put("x.json", content);

@@ -65,9 +65,10 @@ TEST_F(JobStoreTests, ListsWhatItCanReadOldestFirst) {
     TestFiles::write(store.directory() + "/damaged.json", "{");
     QDir(store.directory()).mkdir("folder.json");
 
+    const bool lostBefore = JSONStore::essentialDataLost();  // by another test of this process
     EXPECT_EQ(store.all(), (QList{jobs[4], changed, jobs[3], jobs[1], jobs[2], jobs[0]}));
     EXPECT_EQ(store.unfinished(), (QList{jobs[3], jobs[1]}));
-    EXPECT_FALSE(JSONStore::essentialDataLost());
+    EXPECT_EQ(JSONStore::essentialDataLost(), lostBefore);
 
     store.remove(jobs[0].id);
     EXPECT_EQ(store.load(jobs[0].id), std::nullopt);  // its backup copy is gone too

@@ -44,6 +44,7 @@ TEST_F(FootageIndexTest, FindsClipsByAllWordsInOrder) {
     EXPECT_EQ(found("dt03 a002"), all.first(2));
     EXPECT_EQ(found("ÄUSSERE"), QList<QString>());
     EXPECT_EQ(found("äUßERE was NUN? alexa"), all);
+    EXPECT_EQ(found("A\u0308ußere"), all);  // as some file systems write it
     EXPECT_EQ(found("good fokus clips/c"), all.mid(2, 1));
     EXPECT_EQ(found("a.mov a001 2026-12-30"), all.mid(3, 1));
 }
@@ -75,6 +76,7 @@ TEST_F(FootageIndexTest, KnowsWhereTheCopiesAre) {
     EXPECT_EQ(places[3].volumeName, "Early");
     EXPECT_EQ(hits[1].places.size(), 3);  // the earlier copy lacks this clip
     EXPECT_EQ(hits[1].places[0].present, false);
+    EXPECT_EQ(found("early"), QList<QString>{"A001/a.mov"});
 }
 
 TEST_F(FootageIndexTest, ACancelledSearchStops) {

@@ -163,6 +163,73 @@ TEST_F(HistoryTest, AnOldCopyNeverMakesNewClipsLookSafe) {
     EXPECT_TRUE(history.record(record.id)->safeToFormat());
 }
 
+// A card on the drives A and B, after which something goes wrong with B: from then on only A counts, but B
+// stays protected.
+TEST_F(HistoryTest, ACopyThatNoLongerHoldsTheCardDoesNotCount) {
+    History history(path);
+    const auto onTwoDrives = [&] {
+        CardRecord record = card("1", {{"a.mov", 1}});
+        record.fileHashes = {{"a.mov", "11"}};
+        record.status = CardStatus::verified;
+        record.secondReadDone = true;
+        record.copies = {copy("A"), copy("B")};
+        history.upsert(record);
+        return record;
+    };
+    const auto expectOnlyA = [&](const QUuid& id, const char* what) {
+        const CardRecord stored = *history.record(id);
+        EXPECT_EQ(drives(stored), QList<QString>{"A"}) << what;
+        EXPECT_FALSE(stored.safeToFormat()) << what;
+        EXPECT_TRUE(history.copyPathsByVolume().contains("uuid-B")) << what;
+        history.modify(id, [](CardRecord& card) { card.earlierCopies.reset(); });
+    };
+
+    CardRecord record = onTwoDrives();
+    record.copies = {copy("A")};
+    history.upsertKeepingUserEdits(record, {copy("B").rollPath});
+    history.upsertKeepingUserEdits(record);  // the next stage knows nothing of it
+    expectOnlyA(record.id, "found damaged");
+
+    record = onTwoDrives();
+    history.upsertKeepingUserEdits(record, {copy("B").rollPath});  // stopped before its copies were renewed
+    expectOnlyA(record.id, "found damaged in a run that was stopped");
+
+    record = onTwoDrives();
+    record.copies = {copy("A")};
+    record.fileHashes = {{"a.mov", "22"}};
+    history.upsertKeepingUserEdits(record);
+    expectOnlyA(record.id, "another clip of the same name and size");
+
+    record = onTwoDrives();
+    VerifiedCopy namesake = copy("B");
+    namesake.volumeUUID = "uuid-A";
+    namesake.physicalIdentity = "disk:A";
+    namesake.volumeName = "A";
+    record.copies = {namesake};
+    history.upsertKeepingUserEdits(record);
+    EXPECT_FALSE(history.record(record.id)->safeToFormat());
+    EXPECT_TRUE(history.copyPathsByVolume().contains("uuid-B"));
+}
+
+// Copying a backup to a third drive takes an hour. Meanwhile the card comes again, with more on it.
+TEST_F(HistoryTest, AFurtherCopyOfAnOldStateDoesNotCount) {
+    History history(path);
+    const CardRecord before = card("1", {{"a.mov", 1}});
+    CardRecord now = before;
+    now.files.insert("b.mov", 2);
+    now.status = CardStatus::verified;
+    now.secondReadDone = true;
+    now.copies = {copy("A")};
+    history.upsert(now);
+    history.addCopy(before, copy("C"));
+    EXPECT_FALSE(history.record(now.id)->safeToFormat());
+    EXPECT_TRUE(history.copyPathsByVolume().contains("uuid-C"));
+
+    history.addCopy(now, copy("C"));
+    EXPECT_TRUE(history.record(now.id)->safeToFormat());
+    EXPECT_FALSE(history.record(now.id)->earlierCopies);
+}
+
 TEST_F(HistoryTest, DrivesOfOneNameAreTwoCopies) {
     History history(path);
     const CardRecord record = card("1");
@@ -170,8 +237,7 @@ TEST_F(HistoryTest, DrivesOfOneNameAreTwoCopies) {
     VerifiedCopy second = copy("A"), unknown = copy("A");
     second.volumeUUID = "another drive";
     unknown.volumeUUID.reset();
-    for (const VerifiedCopy& added : {copy("A"), second, copy("A"), unknown})
-        history.addCopy(record.id, added);
+    for (const VerifiedCopy& added : {copy("A"), second, copy("A"), unknown}) history.addCopy(record, added);
     EXPECT_EQ(history.record(record.id)->copies, (QList{unknown, second}));
 }
 
@@ -211,7 +277,7 @@ TEST_F(HistoryTest, FindsTheLaterBackupOfAStoppedCopy) {
     history.upsert(stopped);
     history.upsert(later);
     EXPECT_FALSE(history.laterBackup(stopped));  // nothing was copied
-    history.addCopy(later.id, copy("A"));
+    history.addCopy(later, copy("A"));
     EXPECT_EQ(history.laterBackup(stopped)->id, later.id);
     stopped.startedFiles = QMap<QString, quint64>{{"a.mov", 3}};
     EXPECT_FALSE(history.laterBackup(stopped));
@@ -242,7 +308,7 @@ TEST_F(HistoryTest, EightThreadsLoseNothing) {
                 for (int i = 0; i < 10; ++i) {
                     const CardRecord record = card(QString::number(thread * 100 + i));
                     history.upsert(record);
-                    history.addCopy(record.id, copy("A"));
+                    history.addCopy(record, copy("A"));
                     history.recordReaderMismatch("reader");
                 }
             });

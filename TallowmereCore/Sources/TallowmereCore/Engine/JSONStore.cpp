@@ -64,7 +64,8 @@ void writeNew(const QString& path, const QList<QByteArray>& pieces) {
     try {
         for (const QByteArray& piece : pieces) {
             for (qsizetype done = 0; done < piece.size();) {
-                const ssize_t written = write(file.fd(), piece.constData() + done, size_t(piece.size() - done));
+                const ssize_t written =
+                    write(file.fd(), piece.constData() + done, size_t(piece.size() - done));
                 if (written < 0 && errno != EINTR) throw TMError::io(QStringLiteral("write"), errno);
                 if (written > 0) done += written;
             }
@@ -86,6 +87,50 @@ void keepPrevious(const QString& path) {
     renameOver(temporary, backupOf(path));
 }
 
+// Set-aside copies of "history.json" are called "history.json.unlesbar-" and the time.
+QString asidePrefix(const QString& path) {
+    return path + QStringLiteral(".unlesbar-");
+}
+
+QString unusedAsideName(const QString& path) {
+    const auto stamped = [&] {
+        return asidePrefix(path) + QDateTime::currentDateTime().toString(QStringLiteral("yyyyMMdd-HHmmss"));
+    };
+    QString name = stamped();
+    for (int counter = 2; QFileInfo::exists(name); ++counter)
+        name = stamped() + u'-' + QString::number(counter);
+    return name;
+}
+
+// The set-aside copy that already holds this content.
+std::optional<QString> asideCopy(const QString& path, const QByteArray& content) {
+    const QFileInfo prefix(asidePrefix(path));
+    QStringList names = prefix.absoluteDir().entryList(QDir::Files | QDir::Hidden, QDir::NoSort);
+    names.sort();
+    for (const QString& name : std::as_const(names)) {
+        if (!name.startsWith(prefix.fileName()) || name.endsWith(QLatin1String(".bak"))) continue;
+        const QString copy = prefix.absoluteDir().filePath(name);
+        try {
+            if (QFileInfo(copy).size() == content.size() && readFile(copy, noLimit) == content) return copy;
+        } catch (const std::exception&) {
+            // Then it is not known to hold it.
+        }
+    }
+    return std::nullopt;
+}
+
+// Before a save replaces a file that could not be loaded. Its content may be good, and only its drive or the
+// memory failed; where it could not be copied when it was loaded, it gets a second name.
+void keepUnloaded(const QString& path) {
+    try {
+        if (asideCopy(path, readFile(path, noLimit))) return;
+    } catch (const std::exception&) {
+        // Unreadable still.
+    }
+    const QByteArray name = QFile::encodeName(path), kept = QFile::encodeName(unusedAsideName(path));
+    if (link(name.constData(), kept.constData()) != 0) rename(name.constData(), kept.constData());
+}
+
 }  // namespace
 
 void JSONStore::saveText(const QList<QByteArray>& pieces, const QString& path) {
@@ -93,11 +138,15 @@ void JSONStore::saveText(const QList<QByteArray>& pieces, const QString& path) {
     if (!QDir().mkpath(folder)) throw TMError::io(QStringLiteral("create ") + folder, errno ? errno : EIO);
     const QString temporary = path + QStringLiteral(".new");
     writeNew(temporary, pieces);
-    if (QFileInfo::exists(path) && isHealthy(path)) {
-        try {
-            keepPrevious(path);
-        } catch (const std::exception&) {
-            // The older backup copy stays, and the save goes on.
+    if (QFileInfo(path).isFile()) {
+        if (isHealthy(path)) {
+            try {
+                keepPrevious(path);
+            } catch (const std::exception&) {
+                // The older backup copy stays, and the save goes on.
+            }
+        } else {
+            keepUnloaded(path);
         }
     }
     renameOver(temporary, path);
@@ -138,40 +187,14 @@ void JSONStore::keepAside(const QString& path) {
     } catch (const std::exception&) {
         return;
     }
-    const QFileInfo info(path);
-    const QDir folder = info.absoluteDir();
-    const QString prefix = info.fileName() + QStringLiteral(".unlesbar-");
-    const auto equals = [&](const QString& name) {
-        try {
-            return QFileInfo(folder.filePath(name)).size() == content.size() &&
-                   readFile(folder.filePath(name), noLimit) == content;
-        } catch (const std::exception&) {
-            return false;
-        }
-    };
-
-    QString kept;
-    QStringList names = folder.entryList(QDir::Files | QDir::Hidden, QDir::NoSort);
-    names.sort();
-    for (const QString& name : names) {
-        if (name.startsWith(prefix) && !name.endsWith(QLatin1String(".bak")) && equals(name)) {
-            kept = folder.filePath(name);
-            break;
-        }
-    }
-    if (kept.isEmpty()) {
-        const auto stamp = [] {
-            return QDateTime::currentDateTime().toString(QStringLiteral("yyyyMMdd-HHmmss"));
-        };
-        QString name = prefix + stamp();
-        for (int counter = 2; QFileInfo::exists(folder.filePath(name)); ++counter)
-            name = prefix + stamp() + u'-' + QString::number(counter);
-        kept = folder.filePath(name);
-        QFile::copy(path, kept);
-        if (QFileInfo::exists(backupOf(path))) QFile::copy(backupOf(path), backupOf(kept));
+    auto kept = asideCopy(path, content);
+    if (!kept) {
+        kept = unusedAsideName(path);
+        QFile::copy(path, *kept);
+        if (QFileInfo::exists(backupOf(path))) QFile::copy(backupOf(path), backupOf(*kept));
     }
     const std::lock_guard guard(keepLock);
-    if (!unreadablePaths.contains(kept)) unreadablePaths.append(kept);
+    if (!unreadablePaths.contains(*kept)) unreadablePaths.append(*kept);
 }
 
 QList<QString> JSONStore::unreadable() {

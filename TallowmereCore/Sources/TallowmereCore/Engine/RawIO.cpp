@@ -112,9 +112,12 @@ void RawIO::writeFully(int fd, const void* bytes, size_t count) {
         }
     }
     if (!direct && count >= directUnit) {
-        // Block by block, so that no flush at the end has to write minutes of data at once.
-        sync_file_range(fd, 0, 0,
-                        SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER);
+        // Block by block, so that no flush at the end has to write minutes of data at once. The system tells
+        // an error once: what fails here would not fail the flush at the end again.
+        constexpr unsigned all =
+            SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER;
+        if (sync_file_range(fd, 0, 0, all) != 0 && errno != EINVAL && errno != ENOSYS && errno != ESPIPE)
+            fail(QStringLiteral("write"));
         FileIO::dropCache(fd);
     }
 }

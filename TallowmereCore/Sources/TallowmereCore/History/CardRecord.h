@@ -31,11 +31,11 @@ struct VerifiedCopy {
     bool operator==(const VerifiedCopy&) const = default;
 };
 
-// A copy of an earlier state of the card: it lacks files that the card has now. It is found by searches and
-// protects its drive from being formatted; nothing counts it.
+// A copy that no longer counts: it lacks what the card has now, or was found damaged, or another drive has
+// taken its place. It is found by searches and protects its drive from being formatted.
 struct EarlierCopy {
     VerifiedCopy copy;
-    QMap<QString, quint64> files;  // what it holds
+    QMap<QString, quint64> files;  // what it held when it was verified
 
     JSON_FIELDS(EarlierCopy, copy, files)
     bool operator==(const EarlierCopy&) const = default;

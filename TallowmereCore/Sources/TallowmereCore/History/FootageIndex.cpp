@@ -38,25 +38,39 @@ bool isClip(QStringView name) {
     return point >= 0 && clipExtensions().contains(name.mid(point + 1).toString().toLower());
 }
 
+// Texts are searched in one form: file systems and keyboards differ in how they write "ü".
+QString searchable(const QString& text) {
+    return text.toLower().normalized(QString::NormalizationForm_C);
+}
+
+// The copies of an earlier state of the card that hold this very file.
+QList<VerifiedCopy> earlierCopies(const CardRecord& card, const QString& path, quint64 size) {
+    QList<VerifiedCopy> copies;
+    if (!card.earlierCopies) return copies;
+    for (const EarlierCopy& earlier : *card.earlierCopies) {
+        const auto file = earlier.files.constFind(path);
+        if (file != earlier.files.constEnd() && *file == size) copies << earlier.copy;
+    }
+    return copies;
+}
+
 QString cardText(const CardRecord& card, const QMap<QUuid, QString>& projectNames) {
     QStringList volumes;
     for (const VerifiedCopy& copy : card.copies) volumes << copy.volumeName;
-    return QStringList{card.roll,
-                       card.cameraName,
-                       card.model.value_or(QString()),
-                       card.day,
-                       QStringLiteral("DT%1").arg(card.dayNumber, 2, 10, QLatin1Char('0')),
-                       card.cardName,
-                       projectNames.value(card.projectID),
-                       volumes.join(u' ')}
-        .join(u' ')
-        .toLower();
+    const QStringList parts{card.roll,
+                            card.cameraName,
+                            card.model.value_or(QString()),
+                            card.day,
+                            QStringLiteral("DT%1").arg(card.dayNumber, 2, 10, QLatin1Char('0')),
+                            card.cardName,
+                            projectNames.value(card.projectID),
+                            volumes.join(u' ')};
+    return searchable(parts.join(u' '));
 }
 
 QString noteText(const ClipNote& note) {
-    return (note.scene + u' ' + note.take + u' ' + note.comment + u' ' +
-            (note.good ? QStringLiteral("gut good") : QString()))
-        .toLower();
+    return searchable(note.scene + u' ' + note.take + u' ' + note.comment + u' ' +
+                      (note.good ? QStringLiteral("gut good") : QString()));
 }
 
 Place placeOf(const VerifiedCopy& copy, const QString& clip, const Mounted& mounted, bool checkFiles) {
@@ -92,11 +106,8 @@ Hit hitFor(const CardRecord& card, const QString& path, quint64 size, const Moun
     hit.dayNumber = card.dayNumber;
     if (card.clipNotes && card.clipNotes->contains(path)) hit.note = card.clipNotes->value(path);
     for (const VerifiedCopy& copy : card.copies) hit.places << placeOf(copy, path, mounted, checkFiles);
-    for (const EarlierCopy& earlier : card.earlierCopies.value_or(QList<EarlierCopy>())) {
-        const auto file = earlier.files.constFind(path);
-        if (file != earlier.files.constEnd() && *file == size)
-            hit.places << placeOf(earlier.copy, path, mounted, checkFiles);
-    }
+    for (const VerifiedCopy& copy : earlierCopies(card, path, size))
+        hit.places << placeOf(copy, path, mounted, checkFiles);
     return hit;
 }
 
@@ -106,7 +117,7 @@ void lowerCase(const QString& path, QString& buffer) {
     QChar* to = buffer.data();
     for (const QChar c : path) {
         if (c.unicode() >= 0x80) {
-            buffer = path.toLower();
+            buffer = searchable(path);
             return;
         }
         *to++ = c >= u'A' && c <= u'Z' ? QChar(c.unicode() | 0x20) : c;
@@ -136,11 +147,13 @@ QList<Match> matches(const CardRecord& card, const QStringList& words,
         if (name.startsWith(u'.') || (onlyClips && !isClip(name))) continue;
         if (!open.isEmpty()) {
             lowerCase(file.key(), path);
-            QString note;
+            QString more;
             if (card.clipNotes && card.clipNotes->contains(file.key()))
-                note = noteText(card.clipNotes->value(file.key()));
+                more = noteText(card.clipNotes->value(file.key()));
+            for (const VerifiedCopy& copy : earlierCopies(card, file.key(), file.value()))
+                more += u' ' + searchable(copy.volumeName);
             const auto occurs = [&](const QString& word) {
-                return path.contains(word) || note.contains(word);
+                return path.contains(word) || more.contains(word);
             };
             if (!std::all_of(open.begin(), open.end(), occurs)) continue;
         }
@@ -165,7 +178,7 @@ QList<FootageIndex::Hit> FootageIndex::search(const QString& query, const QList<
                                               const std::function<bool()>& isCancelled) {
     static const QRegularExpression blanks(QStringLiteral("\\s+"),
                                            QRegularExpression::UseUnicodePropertiesOption);
-    const QStringList words = query.toLower().split(blanks, Qt::SkipEmptyParts);
+    const QStringList words = searchable(query).split(blanks, Qt::SkipEmptyParts);
     const Mounted volumes(mounted);
 
     QList<const CardRecord*> ordered;

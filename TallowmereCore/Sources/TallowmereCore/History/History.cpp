@@ -37,7 +37,34 @@ const Issue* acknowledged(const QList<Issue>& stored, const Issue& issue) {
     return nullptr;
 }
 
-CardRecord merged(CardRecord record, const CardRecord& stored) {
+// Whether a copy of the card as it was `then` holds everything that the card has `now`.
+bool covers(const CardRecord& then, const CardRecord& now) {
+    if (!includes(then.files, now.files)) return false;
+    for (auto file = now.fileHashes.begin(); file != now.fileHashes.end(); ++file) {
+        const auto old = then.fileHashes.constFind(file.key());
+        if (old != then.fileHashes.constEnd() && *old != *file)
+            return false;  // another clip of the same size
+    }
+    return true;
+}
+
+// Two drives of one name are mounted under one path, at different times.
+bool isSamePlace(const VerifiedCopy& a, const VerifiedCopy& b) {
+    return a.rollPath == b.rollPath && (!a.volumeUUID || !b.volumeUUID || a.volumeUUID == b.volumeUUID);
+}
+
+// Keeps a copy that no longer counts, unless its place is taken by one that does.
+void keepEarlier(CardRecord& record, const EarlierCopy& earlier) {
+    const auto isThere = [&](const VerifiedCopy& copy) { return isSamePlace(copy, earlier.copy); };
+    QList<EarlierCopy> kept = record.earlierCopies.value_or(QList<EarlierCopy>());
+    if (std::any_of(record.copies.begin(), record.copies.end(), isThere) ||
+        std::any_of(kept.begin(), kept.end(), [&](const EarlierCopy& other) { return isThere(other.copy); }))
+        return;
+    kept.append(earlier);
+    record.earlierCopies = kept;
+}
+
+CardRecord merged(CardRecord record, const CardRecord& stored, const QSet<QString>& refuted) {
     if (stored.clipNotes) record.clipNotes = stored.clipNotes;
     if (!stored.notes.isEmpty()) record.notes = stored.notes;
     for (Issue& issue : record.issues) {
@@ -49,25 +76,30 @@ CardRecord merged(CardRecord record, const CardRecord& stored) {
     }
 
     // A copy that took no part in this run still counts when it holds every file that the card has now. One
-    // that was made before more was shot on the card must not make it look safe.
-    QSet<QString> paths;
-    for (const VerifiedCopy& copy : record.copies) paths.insert(copy.rollPath);
+    // that was made before more was shot on the card, or that was found damaged since, must not make it look
+    // safe.
     QList<EarlierCopy> earlier;
-    const auto keepEarlier = [&](const EarlierCopy& copy) {
-        if (!paths.contains(copy.copy.rollPath)) earlier.append(copy);
-        paths.insert(copy.copy.rollPath);
-    };
-    const bool complete = includes(stored.files, record.files);
-    for (const VerifiedCopy& copy : stored.copies) {
-        if (!complete) {
-            keepEarlier({copy, stored.files});
-        } else if (!paths.contains(copy.rollPath)) {
+    QSet<QString> paths = refuted;
+    const QList<VerifiedCopy> copies = std::exchange(record.copies, {});
+    for (const VerifiedCopy& copy : copies) {
+        if (refuted.contains(copy.rollPath))
+            earlier.append({copy, record.files});
+        else
             record.copies.append(copy);
-            paths.insert(copy.rollPath);
-        }
+        paths.insert(copy.rollPath);
     }
-    for (const EarlierCopy& copy : stored.earlierCopies.value_or(QList<EarlierCopy>())) keepEarlier(copy);
-    record.earlierCopies = earlier.isEmpty() ? std::nullopt : std::optional(earlier);
+    const bool complete = covers(stored, record);
+    for (const VerifiedCopy& copy : stored.copies) {
+        if (complete && !paths.contains(copy.rollPath))
+            record.copies.append(copy);
+        else
+            earlier.append({copy, stored.files});
+        paths.insert(copy.rollPath);
+    }
+    record.earlierCopies.reset();
+    for (const EarlierCopy& copy : earlier) keepEarlier(record, copy);
+    for (const EarlierCopy& copy : stored.earlierCopies.value_or(QList<EarlierCopy>()))
+        keepEarlier(record, copy);
     return record;
 }
 
@@ -212,11 +244,11 @@ void History::upsert(const CardRecord& record) {
     });
 }
 
-void History::upsertKeepingUserEdits(const CardRecord& record) {
+void History::upsertKeepingUserEdits(const CardRecord& record, const QSet<QString>& refuted) {
     note(record);
     update([&](HistoryData& data) {
         if (CardRecord* stored = find(data, record.id))
-            *stored = merged(record, *stored);
+            *stored = merged(record, *stored, refuted);
         else
             data.cards.append(record);
     });
@@ -250,17 +282,18 @@ void History::acknowledge(const QUuid& record, const QUuid& issue, const QString
     });
 }
 
-void History::addCopy(const QUuid& record, const VerifiedCopy& copy) {
-    modify(record, [&](CardRecord& card) {
-        for (VerifiedCopy& stored : card.copies) {
-            // Two drives of one name are mounted under one path, at different times.
-            const bool otherDrive =
-                stored.volumeUUID && copy.volumeUUID && stored.volumeUUID != copy.volumeUUID;
-            if (stored.rollPath != copy.rollPath || otherDrive) continue;
-            stored = copy;
-            return;
-        }
-        card.copies.append(copy);
+void History::addCopy(const CardRecord& copied, const VerifiedCopy& copy) {
+    modify(copied.id, [&](CardRecord& card) {
+        if (!covers(copied, card)) return keepEarlier(card, {copy, copied.files});
+        const auto stored = std::find_if(card.copies.begin(), card.copies.end(),
+                                         [&](const VerifiedCopy& other) { return isSamePlace(other, copy); });
+        if (stored == card.copies.end())
+            card.copies.append(copy);
+        else
+            *stored = copy;
+        for (const EarlierCopy& earlier :
+             std::exchange(card.earlierCopies, {}).value_or(QList<EarlierCopy>()))
+            keepEarlier(card, earlier);
     });
 }
 

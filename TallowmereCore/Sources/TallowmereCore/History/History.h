@@ -38,15 +38,18 @@ public:
     void upsert(const CardRecord& record);
 
     // Like upsert, but what the user noted and acknowledged meanwhile stays, and so do the copies on drives
-    // that took no part this time.
-    void upsertKeepingUserEdits(const CardRecord& record);
+    // that took no part this time. `refuted` names the roll folders in which this run found a file missing,
+    // different or unreadable: whatever was verified there before no longer counts.
+    void upsertKeepingUserEdits(const CardRecord& record, const QSet<QString>& refuted = {});
 
     // Changes run under the store's lock and must not call the store.
     void update(const std::function<void(HistoryData&)>& change);
     void modify(const QUuid& record, const std::function<void(CardRecord&)>& change);
 
     void acknowledge(const QUuid& record, const QUuid& issue, const QString& by, Date at);
-    void addCopy(const QUuid& record, const VerifiedCopy& copy);
+    // A further copy, made from the card's backups. `copied` is the record as it was when that began: the
+    // copy counts only if the card has got nothing new since.
+    void addCopy(const CardRecord& copied, const VerifiedCopy& copy);
     void setClipNote(const QUuid& record, const QString& path, const ClipNote& note);
     void setCameraName(const QString& name, const std::optional<QString>& serial,
                        const std::optional<QString>& cardUUID);

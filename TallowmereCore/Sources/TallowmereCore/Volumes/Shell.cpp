@@ -123,8 +123,8 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
             pollfd{in.writing.fd(), POLLOUT, 0}, pollfd{exited ? -1 : handle.fd(), POLLIN, 0}};
         const int ready = poll(waiting.data(), waiting.size(), millisecondsUntil(deadline));
         if (ready < 0 && errno == EINTR) continue;
-        // A command that never stops writing is out of time as well.
-        if (ready <= 0 || std::chrono::steady_clock::now() >= deadline) {
+        // A command that never stops writing is out of time as well. One poll may be shorter than the limit.
+        if (ready < 0 || std::chrono::steady_clock::now() >= deadline) {
             if (exited)
                 waitpid(process, nullptr, 0);  // somebody it started still holds its output
             else
