@@ -24,7 +24,8 @@ public:
     std::function<void(const CopyPlacePtr&)> onSilence;
     bool watchesCard = true;
 
-    void await(const std::function<bool()>& ready);
+    void await(const std::function<bool()>& ready,
+               std::chrono::milliseconds betweenLooks = std::chrono::milliseconds(100));
     // Waits until no thread is left but those that hang.
     void awaitCrew();
 

@@ -42,13 +42,12 @@ JobState CopyEngine::run(JobState& job) {
         ++job.resumeCount;
         setIssuesAside(job);
     }
-    if (job.algorithms.isEmpty()) job.algorithms = {job.primary()};
 
     const auto context = std::make_shared<CopyContext>();
     context->options = options;
     context->cancel = cancel;
     context->patience = patience;
-    context->algorithms = job.algorithms;
+    context->algorithms = job.algorithms.isEmpty() ? QList{job.primary()} : job.algorithms;
     context->afterBlockRead = afterBlockRead;
     context->card = std::make_shared<CopyPlace>();
     for (qsizetype i = 0; i < job.destinations.size(); ++i)
@@ -67,6 +66,10 @@ JobState CopyEngine::run(JobState& job) {
         CopyPhase copying(conductor, recorder, job, stateChanged);
         job.phase = JobPhase::copying;
         if (!job.copyStarted) job.copyStarted = clock->now();
+        for (DestinationState& destination : job.destinations) {
+            destination.offline = false;  // a drive that dropped out gets another chance
+            destination.offlineReason.reset();
+        }
         copying.prepareDestinations(isResumed);
         copying.copyFiles();
         copying.flushDestinations();
@@ -94,6 +97,7 @@ JobState CopyEngine::run(JobState& job) {
     }
     conductor.awaitCrew();
     context->mailbox.close();
+    context->crew.dismiss();
     stateChanged();
     return job;
 }

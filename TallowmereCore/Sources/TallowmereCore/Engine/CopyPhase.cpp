@@ -6,6 +6,7 @@
 
 #include "Engine/PartialFiles.h"
 #include "Preflight/ByteFormat.h"
+#include "Volumes/SystemVolumeProvider.h"
 
 namespace {
 
@@ -23,6 +24,13 @@ struct Anchor {
     QString path;
     std::optional<Mount> mount;
 };
+
+// Whether another drive has taken the place, and the name, of the one that the job knows.
+bool isAnother(const Anchor& anchor, const std::optional<QString>& uuid) {
+    if (!uuid || !anchor.mount || !Mounts::isExternal(anchor.mount->mountPoint)) return false;
+    const auto volume = SystemVolumeProvider().info(anchor.mount->mountPoint);
+    return volume && volume->uuid && volume->uuid != uuid;
+}
 
 std::optional<Anchor> anchorOf(const DestinationState& destination) {
     const QString root = QDir::cleanPath(destination.rootPath);
@@ -71,13 +79,13 @@ void CopyPhase::prepareDestinations(bool isResumed) {
             if (isResumed && (status == DestFileStatus::copied || status == DestFileStatus::skippedIdentical))
                 expected << file;
         }
-        preparations.push_back(
-            conductor.send(drive, [context = context, drive, anchor, expected, root = destination.rootPath,
-                                   folders = job.directories] {
+        preparations.push_back(conductor.send(
+            drive, [context = context, drive, anchor, expected, root = QDir::cleanPath(destination.rootPath),
+                    uuid = destination.volumeUUID, folders = job.directories] {
                 Prepared result;
                 const Device::Use use(*drive->device);
                 try {
-                    if (!anchor || !QFileInfo(anchor->path).isDir()) {
+                    if (!anchor || !QFileInfo(anchor->path).isDir() || isAnother(*anchor, uuid)) {
                         result.isGone = true;
                         return result;
                     }
