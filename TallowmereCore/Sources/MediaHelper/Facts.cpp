@@ -1,6 +1,7 @@
 #include "Facts.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "TimecodeTrack.h"
 
@@ -190,11 +191,13 @@ bool isTrack(const AVStream& stream) {
     return parameters.codec_tag != 0 || parameters.codec_id != AV_CODEC_ID_NONE;
 }
 
+// Takes the first tag that says something. No camera writes long ones; a damaged file can hold any length.
 void putTag(Json& facts, const char* key, const AVDictionary* tags,
             std::initializer_list<const char*> names) {
+    constexpr size_t longest = 1000;
     for (const char* name : names) {
         const AVDictionaryEntry* tag = av_dict_get(tags, name, nullptr, 0);
-        if (!tag || !*tag->value) continue;
+        if (!tag || !*tag->value || std::strlen(tag->value) > longest) continue;
         facts[key] = tag->value;
         return;
     }
@@ -219,10 +222,13 @@ Json mediaFacts(MediaFile& file, bool inDepth) {
         facts["tracks"].push_back(trackFacts(file, stream));
         if (!timecode && isTimecodeTrack(stream)) timecode = &stream;
     }
-    // Containers without timecode tracks may name the first timecode as a text.
-    if (!timecode)
-        putTag(facts, "timecodeText", format.metadata, {"timecode"});
-    else if (const auto counter = readTimecodeTrack(file, *timecode))
-        facts["timecode"] = *counter;
+    if (timecode) {
+        if (const auto counter = readTimecodeTrack(file, *timecode)) facts["timecode"] = *counter;
+        return facts;
+    }
+    // Containers without timecode tracks may name the first timecode as a text, for all or for one track.
+    putTag(facts, "timecodeText", format.metadata, {"timecode"});
+    for (unsigned i = 0; i < format.nb_streams && !facts.contains("timecodeText"); ++i)
+        putTag(facts, "timecodeText", format.streams[i]->metadata, {"timecode"});
     return facts;
 }

@@ -57,7 +57,8 @@ TEST(MediaProbe, ReadsTheFactsOfACamerasClips) {
         {"d.mxf", "-c:v mpeg2video -c:a pcm_s16le -timecode 02:03:04:05", "mpeg2video", 320, 180, 25,
          "02:03:04:05", 1},
         {"e.mts", "-c:v libx264 -c:a ac3", "avc1", 320, 180, 25, "", 1},
-        {"f.mkv", "-c:v mjpeg -c:a pcm_s16le", "jpeg", 320, 180, 25, "", 1},
+        {"f.mkv", "-c:v mjpeg -c:a pcm_s16le -metadata:s:v timecode=03:00:00:00", "jpeg", 320, 180, 25,
+         "03:00:00:00", 1},
         {"g.avi", "-c:v mjpeg -c:a pcm_s16le -map 0 -map 1 -map 1", "jpeg", 320, 180, 25, "", 2},
     };
     for (const Case& test : cases) {
