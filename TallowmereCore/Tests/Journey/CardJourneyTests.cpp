@@ -44,8 +44,10 @@ protected:
             places << PreflightDestination{drive->path(roll), volume};
             destinations << DestinationState(drive->path(roll), volume);
         }
+        PreflightOptions asDrives;  // the images of this test stand for real drives
+        asDrives.treatDiskImagesAsSeparateDevices = true;
         const auto preflight =
-            Preflight(std::make_shared<Mains>()).run(card.path(), cardVolume, scan, places);
+            Preflight(std::make_shared<Mains>()).run(card.path(), cardVolume, scan, places, asDrives);
         for (const Issue& issue : preflight.issues)
             EXPECT_NE(issue.severity, Severity::error) << issue.code.toStdString();
 
