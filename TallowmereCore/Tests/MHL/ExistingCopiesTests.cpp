@@ -90,6 +90,8 @@ TEST_F(ExistingCopiesTests, ACopyThatFailedALaterCheckDoesNotCount) {
         MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(drive(roll), {damaged}, {}, "in-place");
     }
     EXPECT_EQ(matches(), (QMap<QString, qint64>{{"xxh64", 3}, {"md5", 3}}));
+    copy("md5", 4);
+    EXPECT_EQ(matches(), (QMap<QString, qint64>{{"xxh64", 3}, {"md5", 4}}));
 }
 
 TEST_F(ExistingCopiesTests, ReportsProgressAndStopsWhenCancelled) {

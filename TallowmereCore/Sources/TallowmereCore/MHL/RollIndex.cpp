@@ -41,14 +41,23 @@ void forget(QMap<QString, Kept>::iterator entry) {
     kept.erase(entry);
 }
 
-std::optional<quint64> digestOf(const MHLFileEntry& entry) {
-    // A copy that failed a check is none, even if that check worked out another kind of checksum.
-    for (const MHLHashValue& hash : entry.hashes)
-        if (hash.action == MHLAction::failed) return std::nullopt;
-    const QString hash = entry.hash(HashAlgorithm::xxh64).value_or(QString());
+std::optional<quint64> parseDigest(const QString& hash) {
     bool isNumber = false;
     const quint64 digest = hash.toULongLong(&isNumber, 16);
     return isNumber && hash.size() == 16 ? std::optional(digest) : std::nullopt;
+}
+
+// The newest checksums come last. A copy that failed a check is none, whatever kind of checksum showed it,
+// until a newer list says that it is good.
+std::optional<quint64> digestOf(const MHLFileEntry& entry) {
+    std::optional<quint64> digest;
+    for (const MHLHashValue& hash : entry.hashes) {
+        if (hash.action == MHLAction::failed)
+            digest.reset();
+        else if (hash.algorithm == HashAlgorithm::xxh64)
+            digest = parseDigest(hash.value);
+    }
+    return digest;
 }
 
 }  // namespace
