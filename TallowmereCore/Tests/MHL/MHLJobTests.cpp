@@ -111,6 +111,8 @@ TEST_F(MHLJobTests, EveryDriveGetsItsLists) {
 TEST_F(MHLJobTests, TheCardsOwnListsComeAlong) {
     listCard();
     TestFiles::make(card + "/ascmhl", {{"packages/notes.txt", 10}, {"._x.mhl", 1}});
+    TestFiles::write(card + "/CLIP/ascmhl/0001_CLIP.mhl", "<hashlist/>");
+    TestFiles::write(card + "/CLIP/ascmhl/ascmhl_chain.xml", "<ascmhldirectory/>");
     ASSERT_EQ(symlink("/etc/hostname", qPrintable(card + "/ascmhl/link.mhl")), 0);
     ASSERT_EQ(mkfifo(qPrintable(card + "/ascmhl/pipe.mhl"), 0644), 0);
     // The camera wrote its index again, with a size that tells nothing.
@@ -128,6 +130,7 @@ TEST_F(MHLJobTests, TheCardsOwnListsComeAlong) {
     EXPECT_TRUE(result.issues[0].message.en.contains(": INDEX.XML."));
     EXPECT_EQ(MHLChain::load(roll + "/ascmhl").entries.size(), 2);
     EXPECT_TRUE(QFileInfo::exists(roll + "/ascmhl/packages/notes.txt"));
+    EXPECT_EQ(TestFiles::listing(roll + "/CLIP/ascmhl"), TestFiles::listing(card + "/CLIP/ascmhl"));
     for (const char* name : {"link.mhl", "pipe.mhl", "._x.mhl"})
         EXPECT_FALSE(QFileInfo::exists(roll + "/ascmhl/" + name)) << name;
     // The drive holds what was copied, whatever the card's list says.

@@ -54,6 +54,26 @@ QStringList ignorePatterns(const JobState& job) {
     return patterns;
 }
 
+bool isFolder(const QString& path) {
+    const auto status = RawIO::stat(path);
+    return status && S_ISDIR(status->st_mode);
+}
+
+// Copies the lists that came with a card. What the drive has already stays.
+void copyLists(const QString& source, const HeldFolder& target) {
+    ListFiles::copyMissing(source, target);
+    const QString chain = source + u'/' + MHLChain::fileName;
+    if (!RawIO::stat(chain) || target.stat(MHLChain::fileName)) return;
+    try {
+        MHLChain::load(source);
+    } catch (const TMError& error) {
+        // On the drive it would keep every list from being written, now and later.
+        AppLog::write(QStringLiteral("the card's chain file is not copied: ") + error.description());
+        return;
+    }
+    ListFiles::write(target, MHLChain::fileName, readFile(chain, SimpleXML::sidecarLimit), false);
+}
+
 // The lists of one destination.
 class Lists {
 public:
@@ -174,21 +194,18 @@ MHLJob::Result MHLJob::write(const JobState& job, const MHLCreator& creator, con
 }
 
 bool MHLJob::carryOverSourceHistory(const JobState& job, const DestinationState& destination) {
-    const QString source = job.sourceRoot + QStringLiteral("/ascmhl");
-    const auto status = RawIO::stat(source);
-    if (!status || !S_ISDIR(status->st_mode)) return false;
-    const HeldFolder target = ListFiles::open(MHLLocation::writeFolder(destination.rootPath));
-    ListFiles::copyMissing(source, target);
-    const QString chain = source + u'/' + MHLChain::fileName;
-    if (!RawIO::stat(chain) || target.stat(MHLChain::fileName)) return true;
-    try {
-        MHLChain::load(source);
-    } catch (const TMError& error) {
-        // On the drive it would keep every list from being written, now and later.
-        AppLog::write(QStringLiteral("the card's chain file is not copied: ") + error.description());
-        return true;
+    // Cameras also keep lists in the folders of their rolls. They belong to the card, and a copy leaves out
+    // every folder of this name.
+    for (const QString& folder : job.directories) {
+        const QString lists = folder + QStringLiteral("/ascmhl");
+        if (!isFolder(job.sourceRoot + u'/' + lists)) continue;
+        const HeldFolder root(destination.rootPath);
+        root.makeFolder(lists);
+        copyLists(job.sourceRoot + u'/' + lists, HeldFolder(root, lists));
     }
-    ListFiles::write(target, MHLChain::fileName, readFile(chain, SimpleXML::sidecarLimit), false);
+    const QString own = job.sourceRoot + QStringLiteral("/ascmhl");
+    if (!isFolder(own)) return false;
+    copyLists(own, ListFiles::open(MHLLocation::writeFolder(destination.rootPath)));
     return true;
 }
 
