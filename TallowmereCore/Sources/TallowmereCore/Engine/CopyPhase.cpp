@@ -106,12 +106,8 @@ void CopyPhase::prepareDestinations(bool isResumed) {
                         result.isGone = true;
                         return result;
                     }
-                    const HeldFolder volume(anchor->path);
-                    const QString below = QDir(anchor->path).relativeFilePath(root);
-                    const QString relative = below == QLatin1String(".") ? QString() : below;
-                    volume.makeFolder(relative);
-                    syncParents(volume, relative);
-                    const auto folder = std::make_shared<HeldFolder>(volume, relative);
+                    const auto folder = std::make_shared<HeldFolder>(HeldFolder::makeOn(anchor->path, root));
+                    syncParents(HeldFolder(anchor->path), QDir(anchor->path).relativeFilePath(root));
                     for (const QString& name : folders) {
                         folder->makeFolder(name);
                         drive->device->signOfLife();
