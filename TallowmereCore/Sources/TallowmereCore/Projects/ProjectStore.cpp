@@ -38,40 +38,40 @@ bool tidy(ProjectsFile& file) {
 }  // namespace
 
 ProjectStore::ProjectStore(const QString& path)
-    : path_(path), saver(path, [this] { JSONStore::save(file(), path_); }) {
+    : path_(path), saver(path, [this] { JSONStore::save(*snapshot(), path_); }) {
+    ProjectsFile file;
     try {
-        file_ = JSONStore::load<ProjectsFile>(path);
+        file = JSONStore::load<ProjectsFile>(path);
     } catch (const std::exception&) {
         // The JSON store has set a damaged file aside and remembers the loss.
     }
-    if (tidy(file_)) save();
+    const bool tidied = tidy(file);
+    current = std::make_shared<ProjectsFile>(std::move(file));
+    if (tidied) save();
 }
 
-ProjectsFile ProjectStore::file() const {
+std::shared_ptr<const ProjectsFile> ProjectStore::snapshot() const {
     const std::lock_guard guard(lock);
-    return file_;
-}
-
-QList<Project> ProjectStore::projects() const {
-    return file().projects;
+    return current;
 }
 
 std::optional<Project> ProjectStore::project(const QUuid& id) const {
-    return found(projects(), id);
+    return found(snapshot()->projects, id);
 }
 
 std::optional<Project> ProjectStore::active() const {
-    const ProjectsFile file = this->file();
-    if (file.activeProjectID)
-        if (const auto chosen = found(file.projects, *file.activeProjectID)) return chosen;
-    for (const Project& project : file.projects)
+    const auto file = snapshot();
+    if (file->activeProjectID)
+        if (const auto chosen = found(file->projects, *file->activeProjectID)) return chosen;
+    for (const Project& project : file->projects)
         if (!project.archived) return project;
     return std::nullopt;
 }
 
 std::optional<Project> ProjectStore::projectOwning(const QSet<QString>& volumeUUIDs) const {
     std::optional<Project> owner;
-    for (const Project& project : projects()) {
+    const auto file = snapshot();
+    for (const Project& project : file->projects) {
         const auto& drives = project.destinations;
         if (project.archived || drives.isEmpty() ||
             !std::all_of(drives.begin(), drives.end(), [&](const ProjectDestination& drive) {
@@ -85,26 +85,27 @@ std::optional<Project> ProjectStore::projectOwning(const QSet<QString>& volumeUU
 }
 
 std::optional<DayPlan> ProjectStore::dayPlan(const QUuid& project, const QString& day) const {
-    const auto plans = file().dayPlans;
-    const auto plan = plans.constFind(planKey(project, day));
-    return plan == plans.constEnd() ? std::nullopt : std::optional(*plan);
+    const auto file = snapshot();
+    const auto plan = file->dayPlans.constFind(planKey(project, day));
+    return plan == file->dayPlans.constEnd() ? std::nullopt : std::optional(*plan);
 }
 
-void ProjectStore::change(const std::function<void(ProjectsFile&)>& change) {
-    {
-        const std::lock_guard guard(lock);
-        change(file_);
-    }
+void ProjectStore::edit(const Change& change) {
+    const std::lock_guard guard(lock);
+    const auto next = std::make_shared<ProjectsFile>(*current);
+    change(*next);  // when it throws, nothing has changed
+    current = next;
+}
+
+void ProjectStore::change(const Change& change) {
+    edit(change);
     save();
 }
 
 void ProjectStore::mutate(const QUuid& id, const std::function<void(Project&)>& change) {
     this->change([&](ProjectsFile& file) {
         const auto project = find(file.projects, id);
-        if (project == file.projects.end()) return;
-        Project changed = *project;  // a change that throws leaves nothing half done
-        change(changed);
-        *project = changed;
+        if (project != file.projects.end()) change(*project);
     });
 }
 
@@ -118,14 +119,12 @@ void ProjectStore::setActive(const QUuid& id) {
 
 Project ProjectStore::add(const Project& project, bool activate) {
     bool known = false;
-    {
-        const std::lock_guard guard(lock);
-        known = find(file_.projects, project.id) != file_.projects.end();
-        if (!known) {
-            file_.projects.append(project);
-            if (activate || !file_.activeProjectID) file_.activeProjectID = project.id;
-        }
-    }
+    edit([&](ProjectsFile& file) {
+        known = found(file.projects, project.id).has_value();
+        if (known) return;
+        file.projects.append(project);
+        if (activate || !file.activeProjectID) file.activeProjectID = project.id;
+    });
     if (!known)
         save();
     else if (activate)

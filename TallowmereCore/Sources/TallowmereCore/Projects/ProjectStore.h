@@ -17,8 +17,8 @@ public:
     explicit ProjectStore(const QString& path);
 
     QString path() const { return path_; }
-    ProjectsFile file() const;
-    QList<Project> projects() const;
+    ProjectsFile file() const { return *snapshot(); }
+    QList<Project> projects() const { return snapshot()->projects; }
     std::optional<Project> project(const QUuid& id) const;
 
     // The chosen project, else the first that is not archived.
@@ -53,10 +53,15 @@ public:
     Project importJSON(const QByteArray& json);    // throws when it is not a project
 
 private:
-    void change(const std::function<void(ProjectsFile&)>& change);
+    using Change = std::function<void(ProjectsFile&)>;
+
+    std::shared_ptr<const ProjectsFile> snapshot() const;
+    void edit(const Change& change);  // in memory only
+    void change(const Change& change);
 
     const QString path_;
-    mutable std::mutex lock;  // for file_, never held during input or output
-    ProjectsFile file_;
+    mutable std::mutex lock;  // for `current`, never held during input or output
+    // Replaced by every change, never changed itself.
+    std::shared_ptr<const ProjectsFile> current = std::make_shared<ProjectsFile>();
     StoreSaver saver;
 };
