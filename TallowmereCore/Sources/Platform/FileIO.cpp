@@ -66,7 +66,8 @@ int FileIO::renameNoReplace(const QString& from, const QString& to) {
 }
 
 void FileIO::preallocate(int fd, quint64 size) {
-    if (size > 0) fallocate(fd, 0, 0, off_t(size));
+    // Without changing the file's size: FAT would fill all of it with zeros first.
+    if (size > 0) fallocate(fd, FALLOC_FL_KEEP_SIZE, 0, off_t(size));
 }
 
 int FileIO::openBelow(int folder, const QString& relativePath) {

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <QDir>
+#include <filesystem>
 
 #include "Engine/PartialFiles.h"
 #include "Preflight/ByteFormat.h"
@@ -19,33 +20,45 @@ constexpr quint64 leastJudgedBytes = 256 * 1024 * 1024;
 
 const QString flushMarker = QStringLiteral(".tallowmere-flush");
 
-// The volume that a destination lies on, when it is mounted.
-struct Anchor {
+// Where a destination lies.
+struct Site {
     QString path;
     std::optional<Mount> mount;
-};
+    std::optional<QString> volumePath;
+    std::optional<QString> volumeUUID;
+    bool isOnDrive = false;  // on one that can be unplugged
 
-// Whether another drive has taken the place, and the name, of the one that the job knows.
-bool isAnother(const Anchor& anchor, const std::optional<QString>& uuid) {
-    if (!uuid || !anchor.mount || !Mounts::isExternal(anchor.mount->mountPoint)) return false;
-    const auto volume = SystemVolumeProvider().info(anchor.mount->mountPoint);
-    return volume && volume->uuid && volume->uuid != uuid;
-}
-
-std::optional<Anchor> anchorOf(const DestinationState& destination) {
-    const QString root = QDir::cleanPath(destination.rootPath);
-    const std::optional<Mount> mount = Mounts::holding(root);
-    const QString mountPoint = mount ? mount->mountPoint : QStringLiteral("/");
-    const QString volume = QDir::cleanPath(destination.volumeMountPath.value_or(mountPoint));
-    if (Mounts::isExternal(root)) {
-        // Without its drive, an external path is a folder on the system disk.
-        if (!Mounts::isExternal(mountPoint) || (destination.volumeMountPath && mountPoint != volume))
-            return std::nullopt;
+    explicit Site(const DestinationState& destination)
+        : path(QDir::cleanPath(destination.rootPath)),
+          mount(Mounts::holding(path)),
+          volumePath(destination.volumeMountPath),
+          volumeUUID(destination.volumeUUID),
+          isOnDrive(Mounts::isExternal(path)) {
+        if (volumePath) volumePath = QDir::cleanPath(*volumePath);
     }
-    const bool isBelowVolume = root == volume || root.startsWith(volume + u'/');
-    return Anchor{isBelowVolume && volume.size() > mountPoint.size() ? volume : mountPoint,
-                  mount && Mounts::isConnected(*mount) ? mount : std::nullopt};
-}
+
+    // Without its drive, the path is a folder on the system's disk, or on another drive that took the name.
+    bool hasItsVolume() const {
+        if (!isOnDrive) return !volumePath || QFileInfo(*volumePath).isDir();
+        if (!mount || !Mounts::isExternal(mount->mountPoint)) return false;
+        if (volumePath && volumePath != mount->mountPoint) return false;
+        const auto volume = volumeUUID ? SystemVolumeProvider().info(mount->mountPoint) : std::nullopt;
+        return !volume || !volume->uuid || volume->uuid == volumeUUID;
+    }
+
+    std::shared_ptr<const HeldFolder> makeFolder() const {
+        if (isOnDrive) {
+            const HeldFolder volume(mount->mountPoint);
+            const QString below = path.mid(mount->mountPoint.size() + 1);
+            volume.makeFolder(below);
+            return std::make_shared<const HeldFolder>(volume, below);
+        }
+        std::error_code error;
+        std::filesystem::create_directories(QFile::encodeName(path).toStdString(), error);
+        if (error) throw TMError::io(QStringLiteral("create ") + path, error.value());
+        return std::make_shared<const HeldFolder>(path);
+    }
+};
 
 }  // namespace
 
@@ -70,30 +83,23 @@ void CopyPhase::prepareDestinations(bool isResumed) {
     std::vector<std::future<Prepared>> preparations;
     for (qsizetype i = 0; i < job.destinations.size(); ++i) {
         const DestinationState& destination = job.destinations[i];
-        const auto anchor = anchorOf(destination);
+        const Site site(destination);
         const CopyPlacePtr drive = context->drives[size_t(i)];
-        if (anchor) drive->mount = anchor->mount;
+        if (site.mount && Mounts::isConnected(*site.mount)) drive->mount = site.mount;
         QList<ScannedFile> expected;
         for (const ScannedFile& file : job.files) {
             const DestFileStatus status = destination.status(file.relativePath);
             if (isResumed && (status == DestFileStatus::copied || status == DestFileStatus::skippedIdentical))
                 expected << file;
         }
-        preparations.push_back(conductor.send(
-            drive, [context = context, drive, anchor, expected, root = QDir::cleanPath(destination.rootPath),
-                    uuid = destination.volumeUUID, folders = job.directories] {
+        preparations.push_back(
+            conductor.send(drive, [context = context, drive, site, expected, folders = job.directories] {
                 Prepared result;
                 const Device::Use use(*drive->device);
                 try {
-                    if (!anchor || !QFileInfo(anchor->path).isDir() || isAnother(*anchor, uuid)) {
-                        result.isGone = true;
-                        return result;
-                    }
-                    const HeldFolder volume(anchor->path);
-                    const QString below = QDir(anchor->path).relativeFilePath(root);
-                    const QString relative = below == QLatin1String(".") ? QString() : below;
-                    volume.makeFolder(relative);
-                    const auto folder = std::make_shared<HeldFolder>(volume, relative);
+                    result.isGone = !site.hasItsVolume();
+                    if (result.isGone) return result;
+                    const auto folder = site.makeFolder();
                     for (const QString& name : folders) {
                         folder->makeFolder(name);
                         drive->device->signOfLife();
