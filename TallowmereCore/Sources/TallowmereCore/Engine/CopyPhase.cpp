@@ -47,12 +47,7 @@ struct Site {
     }
 
     std::shared_ptr<const HeldFolder> makeFolder() const {
-        if (isOnDrive) {
-            const HeldFolder volume(mount->mountPoint);
-            const QString below = path.mid(mount->mountPoint.size() + 1);
-            volume.makeFolder(below);
-            return std::make_shared<const HeldFolder>(volume, below);
-        }
+        if (isOnDrive) return std::make_shared<const HeldFolder>(HeldFolder::makeOn(mount->mountPoint, path));
         std::error_code error;
         std::filesystem::create_directories(QFile::encodeName(path).toStdString(), error);
         if (error) throw TMError::io(QStringLiteral("create ") + path, error.value());

@@ -47,13 +47,17 @@ void ReadPass::work() {
         Outcome outcome;
         try {
             outcome.read = readAndHash(*place_, file.relativePath, file.size, file.algorithms, *context->pool,
-                                       stop, [this](quint64 count) { bytes += count; });
+                                       stop, [this](quint64 count) {
+                                           bytes += count;
+                                           if (onBlock) onBlock(count);
+                                       });
         } catch (const TMError& error) {
             if (error.isCancelled()) break;
             outcome.error = error;
         } catch (const std::exception& error) {
             outcome.error = TMError::message(errorText(error));
         }
+        if (onFile) onFile(outcome);
         {
             const std::lock_guard guard(lock);
             results[*number] = std::move(outcome);

@@ -19,6 +19,10 @@ public:
 
     ReadPass(CopyContextPtr context, CopyPlacePtr place, std::vector<File> files);
 
+    // For whoever follows the pass closely. Set before start(); called on the reading threads.
+    std::function<void(quint64 bytes)> onBlock;
+    std::function<void(const Outcome&)> onFile;
+
     void start();
     bool isFinished() const;  // or given up
     quint64 bytesDone() const { return bytes; }

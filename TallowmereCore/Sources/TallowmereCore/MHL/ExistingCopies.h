@@ -34,11 +34,11 @@ struct Result {
 
 // Never throws: what cannot be read is no match. `progress` gets counts of files, on the calling thread.
 Result check(const ScanResult& scan, const QString& cardRoot, const QList<Drive>& drives,
-             const std::shared_ptr<const CancelToken>& cancel = nullptr,
+             const std::shared_ptr<CancelToken>& cancel = nullptr,
              const std::function<void(qint64 done, qint64 total)>& progress = nullptr);
 
 // The roots of all hash lists on a drive, each once, looking at no more than `limit` entries.
 QStringList rollFolders(const QString& drive, int maxDepth, qint64 limit,
-                        const std::shared_ptr<const CancelToken>& cancel = nullptr);
+                        const std::shared_ptr<CancelToken>& cancel = nullptr);
 
 }  // namespace ExistingCopies

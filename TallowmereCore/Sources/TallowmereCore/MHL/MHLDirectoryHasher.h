@@ -1,9 +1,9 @@
 #pragma once
 
-#include <QMap>
-#include <QStringList>
+#include <functional>
 
 #include "Hashing/HashAlgorithm.h"
+#include "MHL/MHLTree.h"
 
 // The checksums of whole folders in hash lists.
 namespace MHLDirectoryHasher {
@@ -19,5 +19,9 @@ struct Hashes {
 // relative path, `directories` the folders that belong to the tree even if they hold no file.
 QMap<QString, Hashes> compute(const QMap<QString, QString>& files, const QStringList& directories,
                               HashAlgorithm algorithm);
+
+// The same for a tree that is there already; `hash` gives the checksum of a file by its place in the list.
+QMap<QString, Hashes> compute(const std::vector<MHLTreeEntry>& tree,
+                              const std::function<QString(qsizetype)>& hash, HashAlgorithm algorithm);
 
 }  // namespace MHLDirectoryHasher

@@ -36,13 +36,10 @@ std::optional<QString> sumListFolder(const QString& root);
 
 // The root that an "ascmhl" folder describes. Looks at the path alone.
 QString dataRoot(const QString& mhlFolder);
+// The folder that has to be there for a folder with lists to be made: the root, or the report folder.
+QString anchor(const QString& listFolder);
 
 // Brings the root's other folders up to date with the one that was just written. Gives those that are not.
 QStringList mirror(const QString& from, const QString& root);
-
-// The place of a file that a list names, for whoever opens or writes it. None when the path leaves the root
-// or passes through a link: lists come from outside. Names are found in any Unicode form; the file need not
-// exist.
-std::optional<QString> listedFile(const QString& root, const QString& path);
 
 }  // namespace MHLLocation

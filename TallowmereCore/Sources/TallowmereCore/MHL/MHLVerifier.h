@@ -9,7 +9,7 @@
 
 // Proves that a folder still holds what its hash lists say: every listed file is read again from the drive.
 struct MHLVerifier {
-    std::shared_ptr<const CancelToken> cancel;
+    std::shared_ptr<CancelToken> cancel;
     std::function<void(quint64 done, quint64 planned)> onProgress;  // in bytes, on the calling thread
 
     // Returns a complete result or throws. With `writeGeneration` the outcome becomes a new list of the

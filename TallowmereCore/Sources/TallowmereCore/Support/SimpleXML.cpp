@@ -30,7 +30,7 @@ public:
             [](void* self, const char* tag, const char** attributes) { of(self).begin(tag, attributes); },
             [](void* self, const char*) { of(self).end(); });
         XML_SetCharacterDataHandler(parser.get(), [](void* self, const char* text, int count) {
-            if (!of(self).isCDATA) of(self).open.back()->rawText += QUtf8StringView(text, count).toString();
+            if (!of(self).isCDATA) of(self).texts[of(self).open.size() - 1].append(text, count);
         });
         XML_SetCdataSectionHandler(
             parser.get(), [](void* self) { of(self).isCDATA = true; },
@@ -46,7 +46,7 @@ public:
     }
 
     std::shared_ptr<XMLNode> build(const QByteArray& data) {
-        constexpr qsizetype most = 1 << 30;  // the parser counts in int
+        constexpr qsizetype most = 1 << 20;  // the parser copies what it is given
         bool isGood = true;
         for (qsizetype done = 0; isGood && (done < data.size() || done == 0); done += most) {
             const qsizetype count = std::min(most, data.size() - done);
@@ -83,11 +83,14 @@ private:
             if (open.size() == 1 && entry && !listNode && node->name == list) listNode = node;
         }
         open.push_back(node);
+        texts.resize(std::max(texts.size(), open.size()));
+        texts[open.size() - 1].resize(0);  // keeps its memory
     }
 
     void end() {
         const auto node = std::move(open.back());
         open.pop_back();
+        node->rawText = QString::fromUtf8(texts[open.size()]);
         node->text = node->rawText.trimmed();
         if (!isEntry()) return;
         try {
@@ -120,6 +123,7 @@ private:
     std::shared_ptr<XMLNode> root;
     std::shared_ptr<XMLNode> listNode;
     std::vector<std::shared_ptr<XMLNode>> open;
+    std::vector<QByteArray> texts;  // of the open elements so far
     QHash<QByteArray, QString> names;
     bool isCDATA = false;
     QString refusal;

@@ -1,0 +1,28 @@
+#include "Platform/Subfolders.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <QFile>
+#include <memory>
+#include <set>
+
+Subfolders::Subfolders(const QString& folder) {
+    const std::unique_ptr<DIR, int (*)(DIR*)> stream(opendir(QFile::encodeName(folder).constData()),
+                                                     closedir);
+    if (!stream) return;
+    std::set<QByteArray> sorted;
+    while (const dirent* entry = readdir(stream.get())) {
+        if (entry->d_name[0] == '.') continue;
+        ++entries;
+        bool isFolder = entry->d_type == DT_DIR;
+        if (entry->d_type == DT_UNKNOWN) {
+            struct stat status;
+            isFolder = fstatat(dirfd(stream.get()), entry->d_name, &status, AT_SYMLINK_NOFOLLOW) == 0 &&
+                       S_ISDIR(status.st_mode);
+        }
+        if (isFolder) sorted.insert(entry->d_name);
+    }
+    for (const QByteArray& name : sorted) names << QFile::decodeName(name);
+}

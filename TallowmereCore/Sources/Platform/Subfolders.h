@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QStringList>
+
+// What lies directly in a folder, without asking the file system about every single file: for searches
+// through whole drives.
+struct Subfolders {
+    QStringList names;   // of folders, in byte order; no links and nothing hidden
+    qint64 entries = 0;  // of any kind that are not hidden
+
+    explicit Subfolders(const QString& folder);  // empty when it cannot be listed
+};

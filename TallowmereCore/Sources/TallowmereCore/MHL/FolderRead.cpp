@@ -1,0 +1,91 @@
+#include "MHL/FolderRead.h"
+
+#include "Engine/Conductor.h"
+#include "Engine/ReadPass.h"
+
+namespace {
+
+constexpr size_t blockSize = 8 * 1024 * 1024;
+constexpr size_t blocks = 6;
+
+// What the reading threads tell the calling one.
+class Events {
+public:
+    void add(quint64 blockBytes, bool isFileDone) {
+        const std::lock_guard guard(lock);
+        if (blockBytes > 0) blockSizes.push_back(blockBytes);
+        if (isFileDone) ++files;
+    }
+
+    void deliver(const FolderRead& read) {
+        std::vector<quint64> sizes;
+        size_t doneFiles = 0;
+        {
+            const std::lock_guard guard(lock);
+            sizes.swap(blockSizes);
+            std::swap(doneFiles, files);
+        }
+        for (const quint64 size : sizes)
+            if (read.onBlock) read.onBlock(size);
+        for (; doneFiles > 0; --doneFiles)
+            if (read.onFile) read.onFile();
+    }
+
+private:
+    std::mutex lock;
+    std::vector<quint64> blockSizes;
+    size_t files = 0;
+};
+
+}  // namespace
+
+std::vector<FolderRead::Outcome> FolderRead::run(const QString& folder,
+                                                 const std::vector<File>& files) const {
+    const auto context = std::make_shared<CopyContext>();
+    context->cancel = cancel ? cancel : std::make_shared<CancelToken>();
+    context->pool = std::make_shared<BlockPool>(blocks, blockSize);
+    const auto place = std::make_shared<CopyPlace>();
+    context->drives = {place};
+    Conductor conductor(context, nullptr);
+    conductor.watchesCard = false;
+    auto opening = conductor.send(place, [place, folder] {
+        const Device::Use use(*place->device);
+        return std::make_shared<const HeldFolder>(folder);
+    });
+    if (!conductor.await(place, opening)) throw context->silenceError();
+    place->folder = opening.get();
+
+    std::vector<ReadPass::File> list;
+    for (const File& file : files) list.push_back({file.path, file.size, {file.algorithm}});
+    const auto pass = std::make_shared<ReadPass>(context, place, std::move(list));
+    const auto events = std::make_shared<Events>();
+    pass->onBlock = [context, events](quint64 bytes) {
+        events->add(bytes, false);
+        context->mailbox.notify();
+    };
+    pass->onFile = [context, events, stopsAtError = stopsAtError](const ReadPass::Outcome& outcome) {
+        if (outcome.error && stopsAtError) context->stopped = true;
+        events->add(0, true);
+    };
+    pass->start();
+    conductor.await([&] {
+        const bool isFinished = pass->isFinished();
+        events->deliver(*this);
+        return isFinished;
+    });
+    conductor.awaitCrew();
+    if (place->device->isGivenUp()) {
+        context->cancel->throwIfCancelled();
+        throw context->silenceError();
+    }
+
+    std::vector<Outcome> outcomes;
+    size_t number = 0;
+    for (ReadPass::Outcome& outcome : pass->outcomes()) {
+        std::optional<QString> hash;
+        if (outcome.read) hash = outcome.read->hashes.value(files[number].algorithm);
+        outcomes.push_back({hash, outcome.error});
+        ++number;
+    }
+    return outcomes;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "Hashing/HashAlgorithm.h"
+#include "Support/CancelToken.h"
+
+// Reads files of one card or drive again and works out their checksums, as fast as it can be read. The
+// calling thread waits and makes the callbacks; a device that hangs is left behind.
+struct FolderRead {
+    struct File {
+        QString path;  // relative
+        quint64 size = 0;
+        HashAlgorithm algorithm = HashAlgorithm::xxh64;
+    };
+    // Neither: the file was not reached.
+    struct Outcome {
+        std::optional<QString> hash;
+        std::optional<TMError> error;
+    };
+
+    std::shared_ptr<CancelToken> cancel;
+    std::function<void(quint64 bytes)> onBlock;  // of 8 MiB, or what was left of the file
+    std::function<void()> onFile;
+    bool stopsAtError = false;
+
+    // The outcomes in the order of the files. Throws when the folder cannot be opened or does not answer.
+    std::vector<Outcome> run(const QString& folder, const std::vector<File>& files) const;
+};

@@ -1,0 +1,230 @@
+#include "MHL/MHLJob.h"
+
+#include <errno.h>
+
+#include <QDir>
+#include <QTimeZone>
+
+#include "Engine/AppLog.h"
+#include "MHL/ListFiles.h"
+#include "MHL/MHLChain.h"
+#include "MHL/MHLIgnore.h"
+#include "MHL/MHLLocation.h"
+#include "MHL/MHLReader.h"
+#include "MHL/MHLWriter.h"
+#include "MHL/SumList.h"
+#include "Platform/Mounts.h"
+#include "Scan/FileScanner.h"
+#include "Support/ReadFile.h"
+#include "Support/SimpleXML.h"
+#include "Support/TimedCall.h"
+
+namespace {
+
+// Lists are written in seconds. A drive that takes this long does not answer any more.
+constexpr std::chrono::minutes patience(10);
+
+QString nameOf(const QString& path) {
+    return path.mid(path.lastIndexOf(u'/') + 1);
+}
+
+// Without its drive, the path of a destination is a folder on the system's disk.
+void requireDrive(const DestinationState& destination) {
+    const QString root = QDir::cleanPath(destination.rootPath);
+    if (!Mounts::isExternal(root)) return;
+    const auto drive = Mounts::driveRoot(root);
+    if (!drive || QDir::cleanPath(destination.volumeMountPath.value_or(*drive)) != *drive)
+        throw TMError::io(QStringLiteral("open ") + root, ENODEV);
+}
+
+QStringList ignorePatterns(const JobState& job) {
+    QSet<QString> names;
+    for (const QString& path : job.skippedOnSource) {
+        const QString name = nameOf(path);
+        names << (name.startsWith(QLatin1String("._")) ? QStringLiteral("._*") : MHLIgnore::literal(name));
+    }
+    QStringList patterns(names.begin(), names.end());
+    // A pipe may have the name of a clip in another folder, which has to stay listed.
+    patterns.removeIf([&](const QString& pattern) {
+        return std::any_of(job.files.begin(), job.files.end(), [&](const ScannedFile& file) {
+            return MHLIgnore::matches(pattern, file.relativePath);
+        });
+    });
+    patterns.sort();
+    return patterns;
+}
+
+bool isFolder(const QString& path) {
+    const auto status = RawIO::stat(path);
+    return status && S_ISDIR(status->st_mode);
+}
+
+// Copies the lists that came with a card. What the drive has already stays.
+void copyLists(const QString& source, const HeldFolder& target) {
+    ListFiles::copyMissing(source, target);
+    const QString chain = source + u'/' + MHLChain::fileName;
+    if (!RawIO::stat(chain) || target.stat(MHLChain::fileName)) return;
+    try {
+        MHLChain::load(source);
+    } catch (const TMError& error) {
+        // On the drive it would keep every list from being written, now and later.
+        AppLog::write(QStringLiteral("the card's chain file is not copied: ") + error.description());
+        return;
+    }
+    ListFiles::write(target, MHLChain::fileName, readFile(chain, SimpleXML::sidecarLimit), false);
+}
+
+// The lists of one destination.
+class Lists {
+public:
+    Lists(const JobState& job, const DestinationState& destination, Date now)
+        : job(job), destination(destination), clock(now) {}
+
+    QString write(const MHLCreator& creator) {
+        requireDrive(destination);
+        readKnown(MHLJob::carryOverSourceHistory(job, destination));
+
+        QList<MHLWriter::FileInput> files;
+        for (const ScannedFile& file : job.files) {
+            const auto hashes = hashesOf(file);
+            if (hashes.isEmpty()) continue;
+            files << MHLWriter::FileInput{file.relativePath,     file.size,
+                                          file.modificationDate, hashes,
+                                          action(file),          job.copyEnded.value_or(clock.now())};
+        }
+        const MHLWriter writer{creator, clock, QTimeZone::systemTimeZone()};
+        const QString list = writer.writeGeneration(destination.rootPath, files, folders(),
+                                                    QStringLiteral("transfer"), ignorePatterns(job));
+        if (job.algorithms.contains(HashAlgorithm::blake3)) {
+            try {
+                MHLJob::writeBlake3List(job, destination);
+            } catch (const TMError& error) {
+                AppLog::write(QStringLiteral("BLAKE3 list not written: ") + error.description());
+            }
+        }
+        return list;
+    }
+
+    QStringList contradictions;  // good copies that differ from the card's own lists
+
+private:
+    void readKnown(bool cardHasLists) {
+        if (!cardHasLists) return;
+        try {
+            known = MHLReader::expectedHashes(MHLReader::history(destination.rootPath));
+        } catch (const TMError& error) {
+            AppLog::write(QStringLiteral("the card's hash lists cannot be read: ") + error.description());
+        }
+    }
+
+    // Those of the card and those of the drive, which may hold a name in another Unicode form.
+    QStringList folders() const {
+        QStringList all = job.directories;
+        QSet<QString> known;
+        for (const QString& folder : all) known << MHLReader::key(folder);
+        for (const QString& folder : FileScanner().scan(destination.rootPath).directories)
+            if (!known.contains(MHLReader::key(folder))) all << folder;
+        return all;
+    }
+
+    QMap<HashAlgorithm, QString> hashesOf(const ScannedFile& file) const {
+        QMap<HashAlgorithm, QString> hashes;
+        for (const HashAlgorithm algorithm : job.algorithms) {
+            const auto hash = job.sourceHash(file.relativePath, algorithm);
+            if (hash && inASCMHL(algorithm)) hashes[algorithm] = *hash;
+        }
+        return hashes;
+    }
+
+    MHLAction action(const ScannedFile& file) {
+        if (destination.status(file.relativePath) != DestFileStatus::verified) return MHLAction::failed;
+        const auto entry = known.constFind(MHLReader::key(file.relativePath));
+        const auto hash = entry == known.constEnd() ? std::nullopt : entry->hash(job.primary());
+        if (!hash) return MHLAction::original;
+        const auto copied = job.sourceHash(file.relativePath);
+        if (copied == hash) return MHLAction::verified;
+        if (copied) contradictions << file.relativePath;
+        return MHLAction::failed;
+    }
+
+    const JobState& job;
+    const DestinationState& destination;
+    const FixedClock clock;
+    MHLReader::Entries known;
+};
+
+Issue contradictionIssue(const QStringList& files) {
+    constexpr qsizetype most = 10;
+    const QString names = files.first(std::min(most, files.size())).join(QStringLiteral(", "));
+    const qsizetype more = files.size() - most;
+    return Issue(Severity::warning, QStringLiteral("mhl-differs"),
+                 {QStringLiteral("Anders als in der Prüfliste, die auf der Karte lag: ") + names +
+                      (more > 0 ? QStringLiteral(" und %1 weitere").arg(more) : QString()) +
+                      QStringLiteral(". Kameras schreiben manche Dateien neu. Die Kopien sind geprüft."),
+                  QStringLiteral("Different from the checksum list that was on the card: ") + names +
+                      (more > 0 ? QStringLiteral(" and %1 more").arg(more) : QString()) +
+                      QStringLiteral(". Cameras write some files again. The copies are verified.")});
+}
+
+}  // namespace
+
+MHLJob::Result MHLJob::write(const JobState& job, const MHLCreator& creator, const Clock& clock) {
+    Result result;
+    QStringList contradictions;
+    const auto shared = std::make_shared<const JobState>(job);
+    for (const DestinationState& destination : shared->destinations) {
+        Written& written = result.destinations[destination.rootPath];
+        written = {};
+        try {
+            const auto lists = callWithin(patience, [shared, &destination, creator, now = clock.now()] {
+                Lists lists(*shared, destination, now);
+                const QString file = lists.write(creator);
+                return std::pair(file, lists.contradictions);
+            });
+            if (!lists) throw TMError::io(QStringLiteral("write ") + destination.rootPath, ETIMEDOUT);
+            written.file = lists->first;
+            contradictions << lists->second;
+        } catch (const std::exception& error) {
+            written.error = errorText(error);
+        }
+    }
+    contradictions.removeDuplicates();
+    if (!contradictions.isEmpty()) result.issues << contradictionIssue(contradictions);
+    return result;
+}
+
+bool MHLJob::carryOverSourceHistory(const JobState& job, const DestinationState& destination) {
+    // Cameras also keep lists in the folders of their rolls. They belong to the card, and a copy leaves out
+    // every folder of this name.
+    for (const QString& folder : job.directories) {
+        const QString lists = folder + QStringLiteral("/ascmhl");
+        if (!isFolder(job.sourceRoot + u'/' + lists)) continue;
+        const HeldFolder root(destination.rootPath);
+        root.makeFolder(lists);
+        copyLists(job.sourceRoot + u'/' + lists, HeldFolder(root, lists));
+    }
+    const QString own = job.sourceRoot + QStringLiteral("/ascmhl");
+    if (!isFolder(own)) return false;
+    copyLists(own, ListFiles::open(MHLLocation::writeFolder(destination.rootPath)));
+    return true;
+}
+
+std::optional<QString> MHLJob::writeBlake3List(const JobState& job, const DestinationState& destination) {
+    const auto folder = MHLLocation::sumListFolder(destination.rootPath);
+    SumList::Sums verified;
+    for (const ScannedFile& file : job.files) {
+        const auto hash = job.sourceHash(file.relativePath, HashAlgorithm::blake3);
+        if (hash && destination.status(file.relativePath) == DestFileStatus::verified)
+            verified[file.relativePath.toUtf8()] = hash->toLatin1();
+    }
+    if (!folder || verified.isEmpty()) return std::nullopt;
+
+    QString name = nameOf(QDir::cleanPath(destination.rootPath)) + QStringLiteral("_BLAKE3.txt");
+    name.replace(u':', u'_');
+    const HeldFolder place = ListFiles::open(*folder);
+    SumList::Sums sums;
+    if (place.stat(name)) sums = SumList::parse(readFile(*folder + u'/' + name, SimpleXML::hashListLimit));
+    sums.insert(verified);
+    ListFiles::write(place, name, SumList::text(sums), true);
+    return *folder + u'/' + name;
+}

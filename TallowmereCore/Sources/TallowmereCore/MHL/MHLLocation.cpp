@@ -1,0 +1,159 @@
+#include "MHL/MHLLocation.h"
+
+#include <QDir>
+
+#include "Engine/AppLog.h"
+#include "MHL/ListFiles.h"
+#include "MHL/ListedFiles.h"
+#include "MHL/MHLChain.h"
+#include "Platform/Mounts.h"
+#include "Projects/Project.h"
+#include "Scan/FileScanner.h"
+#include "Support/ReadFile.h"
+#include "Support/SimpleXML.h"
+
+namespace {
+
+const QString ownFolder = QStringLiteral("ascmhl");
+
+QString composed(const QString& text) {
+    return text.normalized(QString::NormalizationForm_C);
+}
+
+QString parentOf(const QString& path) {
+    return QDir::cleanPath(path + QStringLiteral("/.."));
+}
+
+QString nameOf(const QString& path) {
+    return path.mid(path.lastIndexOf(u'/') + 1);
+}
+
+// Where "Prüfsummen" stands in the path of a side folder: REPORTS/Prüfsummen/…
+std::optional<qsizetype> checksumPart(const QStringList& parts) {
+    for (qsizetype i = parts.size() - 1; i >= 0; --i) {
+        if (composed(parts[i]) != composed(MHLLocation::checksumFolder)) continue;
+        // parts[0] is the empty text before the first "/".
+        return i >= 2 && MHLLocation::isReportFolder(parts[i - 1]) ? std::optional(i) : std::nullopt;
+    }
+    return std::nullopt;
+}
+
+QString joined(const QStringList& parts) {
+    const QString path = parts.join(u'/');
+    return path.isEmpty() ? QStringLiteral("/") : path;
+}
+
+}  // namespace
+
+const QString MHLLocation::checksumFolder = QStringLiteral("Prüfsummen");
+
+bool MHLLocation::hasMHL(const QString& folder) {
+    const auto status = RawIO::stat(folder);
+    if (!status || !S_ISDIR(status->st_mode)) return false;
+    if (RawIO::stat(folder + u'/' + MHLChain::fileName)) return true;
+    return !MHLChain::looseLists(folder).isEmpty();
+}
+
+bool MHLLocation::isReportFolder(const QString& name) {
+    return FolderTemplates::reportFolderNames().contains(composed(name));
+}
+
+QList<MHLLocation::Candidate> MHLLocation::candidates(const QString& root, int levels) {
+    QString current = QDir::cleanPath(root);
+    const auto mount = Mounts::holding(current);
+    const QString drive = mount ? mount->mountPoint : QStringLiteral("/");
+    QStringList rel;
+    QList<Candidate> found;
+    for (int level = 0; level < levels && current != drive; ++level) {
+        rel.prepend(nameOf(current));
+        current = parentOf(current);
+        if (current == QLatin1String("/")) break;
+        QStringList names = QDir(current).entryList(
+            QDir::Dirs | QDir::Hidden | QDir::NoSymLinks | QDir::NoDotAndDotDot, QDir::Unsorted);
+        std::sort(names.begin(), names.end(), std::greater<>());
+        for (const QString& name : names)
+            if (isReportFolder(name)) found << Candidate{current + u'/' + name, rel};
+    }
+    return found;
+}
+
+QString MHLLocation::side(const Candidate& candidate) {
+    QString path = ListedFiles::entry(candidate.report, checksumFolder);
+    for (const QString& name : candidate.rel) path = ListedFiles::entry(path, name);
+    return path + u'/' + ownFolder;
+}
+
+QString MHLLocation::folder(const QString& root) {
+    const QString own = QDir::cleanPath(root) + u'/' + ownFolder;
+    if (hasMHL(own)) return own;
+    for (const Candidate& candidate : candidates(root)) {
+        const QString folder = side(candidate);
+        if (hasMHL(folder)) return folder;
+    }
+    return own;
+}
+
+QString MHLLocation::writeFolder(const QString& root) {
+    const QString present = folder(root);
+    return hasMHL(present) ? present : allFolders(root).last();
+}
+
+QStringList MHLLocation::allFolders(const QString& root) {
+    QStringList folders{QDir::cleanPath(root) + u'/' + ownFolder};
+    const auto above = candidates(root);
+    if (!above.isEmpty()) folders << side(above.first());
+    return folders;
+}
+
+std::optional<QString> MHLLocation::sumListFolder(const QString& root) {
+    const auto above = candidates(root);
+    if (above.isEmpty()) return std::nullopt;
+    const auto withLists =
+        std::find_if(above.begin(), above.end(), [](const Candidate& c) { return hasMHL(side(c)); });
+    return parentOf(side(withLists == above.end() ? above.first() : *withLists));
+}
+
+QString MHLLocation::dataRoot(const QString& mhlFolder) {
+    const QString clean = QDir::cleanPath(mhlFolder);
+    QStringList parts = clean.split(u'/');
+    const auto checksums = checksumPart(parts);
+    if (!checksums || *checksums + 1 >= parts.size() - 1) return parentOf(clean);
+    parts.removeLast();
+    parts.remove(*checksums - 1, 2);
+    return joined(parts);
+}
+
+QString MHLLocation::anchor(const QString& listFolder) {
+    const QString clean = QDir::cleanPath(listFolder);
+    const QStringList parts = clean.split(u'/');
+    const auto checksums = checksumPart(parts);
+    return checksums ? joined(parts.first(*checksums)) : parentOf(clean);
+}
+
+QStringList MHLLocation::mirror(const QString& from, const QString& root) {
+    const auto entriesIn = [](const QString& folder) -> qsizetype {
+        try {
+            return MHLChain::load(folder).entries.size();
+        } catch (const TMError&) {
+            return 0;
+        }
+    };
+    const qsizetype count = entriesIn(from);
+    QStringList behind;
+    for (const QString& folder : allFolders(root)) {
+        if (composed(QDir::cleanPath(folder)) == composed(QDir::cleanPath(from))) continue;
+        try {
+            if (entriesIn(folder) > count) throw TMError::io(QStringLiteral("replace newer lists"), EEXIST);
+            const HeldFolder place = ListFiles::open(folder);
+            ListFiles::copyMissing(from, place);
+            const QString chain = from + u'/' + MHLChain::fileName;
+            if (RawIO::stat(chain))
+                ListFiles::write(place, MHLChain::fileName, readFile(chain, SimpleXML::sidecarLimit), true);
+        } catch (const TMError& error) {
+            AppLog::write(QStringLiteral("hash lists not copied to ") + folder + QStringLiteral(": ") +
+                          error.description());
+            behind << folder;
+        }
+    }
+    return behind;
+}

@@ -1,0 +1,14 @@
+#include "MHL/MHLRoots.h"
+
+#include <QFileInfo>
+
+#include "MHL/MHLLocation.h"
+
+void MHLRoots::add(const QString& mhlFolder) {
+    const QString root = MHLLocation::dataRoot(mhlFolder);
+    const QString real = QFileInfo(root).canonicalFilePath();  // empty when it does not exist
+    const QString key = real.normalized(QString::NormalizationForm_C);
+    if (real.isEmpty() || seen.contains(key)) return;
+    seen.insert(key);
+    roots << root;
+}
