@@ -1,13 +1,9 @@
 #include "Engine/ReadPass.h"
 
+#include <system_error>
+
 #include "Engine/AppLog.h"
 #include "Platform/FileIO.h"
-
-namespace {
-
-constexpr int sideBySide = 6;
-
-}  // namespace
 
 ReadPass::ReadPass(CopyContextPtr context, CopyPlacePtr place, std::vector<File> list)
     : context(std::move(context)), place_(std::move(place)), files(std::move(list)), results(files.size()) {
@@ -19,12 +15,18 @@ void ReadPass::start() {
     workers = 1;
     context->crew.start(place_->device, [self = shared_from_this()] {
         self->emptyCaches();
-        for (size_t i = 1; i < std::min<size_t>(sideBySide, self->files.size()); ++i) {
+        for (size_t i = 1; i < std::min<size_t>(Device::mostReaders, self->files.size()); ++i) {
             {
                 const std::lock_guard guard(self->lock);
                 ++self->workers;
             }
-            self->context->crew.start(self->place_->device, [self] { self->work(); });
+            try {
+                self->context->crew.start(self->place_->device, [self] { self->work(); });
+            } catch (const std::system_error&) {  // no more threads: those that run do it all
+                const std::lock_guard guard(self->lock);
+                --self->workers;
+                break;
+            }
         }
         self->work();
     });
