@@ -1,6 +1,7 @@
 #include "Facts.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "TimecodeTrack.h"
@@ -140,11 +141,18 @@ int64_t pictureRate(const AVFormatContext& format, const AVStream& video) {
     return rate;
 }
 
+// The width in square pixels. Nearly square ones are square: some files round the shape of the whole picture,
+// and say 17:9 for 4096 by 2160.
+int64_t squareWidth(MediaFile& file, AVStream& stream) {
+    const double pixelShape = value(av_guess_sample_aspect_ratio(&file.format(), &stream, nullptr));
+    const bool isSquare = pixelShape <= 0 || std::abs(pixelShape - 1) < 0.02;
+    return int64_t(stream.codecpar->width * (isSquare ? 1 : pixelShape) + 1e-6);
+}
+
 Json videoTrack(MediaFile& file, AVStream& stream) {
     const AVCodecParameters& parameters = *stream.codecpar;
     Json track{{"kind", "video"}};
-    const double pixelShape = value(av_guess_sample_aspect_ratio(&file.format(), &stream, nullptr));
-    track["width"] = int64_t(parameters.width * (pixelShape > 0 ? pixelShape : 1) + 1e-6);
+    track["width"] = squareWidth(file, stream);
     track["height"] = parameters.height;
     if (frameRate(stream) > 0) track["frameRate"] = frameRate(stream);
     if (const int64_t rate = pictureRate(file.format(), stream); rate > 0) track["bitRate"] = rate;

@@ -4,11 +4,11 @@
 
 #include <QDateTime>
 #include <QDir>
-#include <QThread>
 
 #include "Engine/CopyJobs.h"
 #include "Engine/RawIO.h"
 #include "Hashing/Hashing.h"
+#include "Kit/Eventually.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
 #include "Scan/FileScanner.h"
@@ -113,16 +113,18 @@ TEST_F(CopyEngineTest, KeepsWhatIsThereAndReplacesOnlyItsOwnFaultyCopies) {
 
 TEST_F(CopyEngineTest, GoesOnWhereItWasInterrupted) {
     JobState job = newJob();
-    options.blockSize = 1 << 14;
+    job.secondReadDone = job.finalCheckPassed = true;  // of an earlier run: no longer known
     afterBlockRead = [&](const QString& path, quint64) {
         if (path != "Sound/T001.WAV") return;
-        if (status(job, clips[3].path) != DestFileStatus::pending)
-            cancel->cancel();
-        else
-            QThread::msleep(50);  // the files before it are still being written
+        // A large file is read alone: those before it only have to be written.
+        for (const QString& drive : {drive1, drive2})
+            for (const TestFile& clip : clips.first(4))
+                EXPECT_TRUE(eventually([&] { return QFile::exists(copy(drive, clip.path)); }));
+        cancel->cancel();
     };
     run(job);
     EXPECT_EQ(job.phase, JobPhase::cancelled);
+    EXPECT_FALSE(job.secondReadDone || job.finalCheckPassed);
     EXPECT_EQ(job.copyEnded, std::nullopt);
     EXPECT_EQ(leftOvers(folder.path()), "");
     EXPECT_EQ(status(job, "DCIM/100/A001.MOV"), DestFileStatus::copied);
@@ -235,12 +237,35 @@ TEST_F(CopyEngineTest, ADriveThatIsNotMountedIsNoFolder) {
     JobState job = newJob();
     const QString mountPath = "/media/nobody/NotMounted";
     job.destinations[0] = destination(mountPath);
+    job.destinations[1].volumeUUID = "a drive that was mounted here";
+    options.secondSourceRead = false;
     run(job);
     EXPECT_FALSE(QFile::exists(mountPath));
-    EXPECT_EQ(codes(job), "dest-offline");
+    EXPECT_FALSE(QFile::exists(copy(drive2)));
+    EXPECT_EQ(codes(job), "dest-offline dest-offline");
     EXPECT_TRUE(job.issues[0].message.en.startsWith("“NotMounted” failed (the drive disconnected"));
-    EXPECT_EQ(job.verifiedDestinationCount(), 1);
+    EXPECT_EQ(job.verifiedDestinationCount(), 0);
     EXPECT_EQ(job.phase, JobPhase::failed);
+}
+
+TEST_F(CopyEngineTest, ACardThatCannotBeListedIsNotEmpty) {
+    JobState job = newJob();
+    job.files.clear();
+    job.directories.clear();
+    job.sourceRoot = folder.path("pulled");
+    run(job);
+    EXPECT_EQ(codes(job), "source-read");
+    EXPECT_EQ(job.phase, JobPhase::failed);
+    EXPECT_FALSE(job.sourceChanged);
+}
+
+TEST_F(CopyEngineTest, CopiesAgainWhatHasGoneFromADrive) {
+    JobState job = newJob();
+    run(job);
+    QFile::remove(copy(drive1, "index.xml"));
+    run(job);
+    EXPECT_EQ(codes(job), "");
+    EXPECT_EQ(job.phase, JobPhase::done);
 }
 
 }  // namespace

@@ -54,6 +54,7 @@ protected:
         engine.patience = std::chrono::seconds(4);
         engine.afterBlockRead = afterBlockRead;
         engine.onStateChange = onStateChange;
+        engine.onProgress = [](const CopyProgress& progress) { EXPECT_LE(progress.fraction(), 1); };
         engine.run(job);
     }
 
@@ -197,6 +198,24 @@ TEST_F(CopyFaults, AHangingCardIsWaitedForOnce) {
     EXPECT_TRUE(codes(job).ends_with(" second-read-hung"));
     EXPECT_EQ(job.destinations[0].status(clips[1].path), DestFileStatus::failed);
     EXPECT_TRUE(eventually([&] { return leftOvers(second->path()).empty(); }));
+}
+
+TEST_F(CopyFaults, AHangingCardLeavesRoomToCheckTheCopies) {
+    QList<TestFile> stills;
+    for (int i = 0; i < 12; ++i) stills << TestFile{QStringLiteral("STILLS/%1.JPG").arg(i), 1 << 20};
+    TestFiles::make(card->path(), stills);
+    card->eject();
+    card->connect();
+    afterBlockRead = [&](const QString& path, quint64 read) {
+        if (path == clips[1].path && read == quint64(clips[1].size))
+            card->faults().strike(Fault::Hang, Transfer::Read);
+    };
+    JobState job = newJob();
+    job.destinations.removeFirst();
+    run(job);
+    card->faults().heal();
+    EXPECT_EQ(job.destinations[0].status(large.path), DestFileStatus::verified);
+    EXPECT_TRUE(codes(job).ends_with(" second-read-hung"));
 }
 
 TEST_F(CopyFaults, TheSecondReadFindsACardThatHangsOrLies) {

@@ -19,6 +19,12 @@ void Conductor::beginPhase(JobPhase phase, quint64 bytesTotal, qint64 filesTotal
     meter.reset();
 }
 
+void Conductor::endPhase() {
+    if (count) count(progress);
+    count = nullptr;
+    onSilence = nullptr;
+}
+
 void Conductor::report(bool hasNewFileCounts) {
     if (!onProgress || (!hasNewFileCounts && !meter.isDue())) return;
     if (count) count(progress);

@@ -42,6 +42,9 @@ JobState CopyEngine::run(JobState& job) {
         ++job.resumeCount;
         setIssuesAside(job);
     }
+    // What an earlier run found out has to be found out again.
+    job.finalCheckPassed = false;
+    if (options.secondSourceRead) job.secondReadDone = false;
 
     const auto context = std::make_shared<CopyContext>();
     context->options = options;
@@ -91,6 +94,7 @@ JobState CopyEngine::run(JobState& job) {
         }
         job.phase = isCancelled ? JobPhase::cancelled : JobPhase::failed;
         context->stopped = true;
+        conductor.count = nullptr;
         conductor.watchesCard = true;
         conductor.awaitCrew();
         removeLeftOvers(conductor);

@@ -6,6 +6,7 @@
 
 #include "Engine/PartialFiles.h"
 #include "Preflight/ByteFormat.h"
+#include "Support/Paths.h"
 #include "Volumes/SystemVolumeProvider.h"
 
 namespace {
@@ -27,7 +28,7 @@ struct Anchor {
 
 // Whether another drive has taken the place, and the name, of the one that the job knows.
 bool isAnother(const Anchor& anchor, const std::optional<QString>& uuid) {
-    if (!uuid || !anchor.mount || !Mounts::isExternal(anchor.mount->mountPoint)) return false;
+    if (!uuid || !anchor.mount) return false;
     const auto volume = SystemVolumeProvider().info(anchor.mount->mountPoint);
     return volume && volume->uuid && volume->uuid != uuid;
 }
@@ -42,9 +43,23 @@ std::optional<Anchor> anchorOf(const DestinationState& destination) {
         if (!Mounts::isExternal(mountPoint) || (destination.volumeMountPath && mountPoint != volume))
             return std::nullopt;
     }
-    const bool isBelowVolume = root == volume || root.startsWith(volume + u'/');
+    const bool isBelowVolume = Paths::liesIn(root, volume);
+    // So is the mount point of any other drive that had an id of its own.
+    if (destination.volumeUUID && isBelowVolume && mountPoint != volume) return std::nullopt;
     return Anchor{isBelowVolume && volume.size() > mountPoint.size() ? volume : mountPoint,
                   mount && Mounts::isConnected(*mount) ? mount : std::nullopt};
+}
+
+// A new folder that a power cut undoes would take all copies in it along.
+void syncParents(const HeldFolder& volume, QString folder) {
+    while (!folder.isEmpty()) {
+        folder.truncate(std::max<qsizetype>(0, folder.lastIndexOf(u'/')));
+        try {
+            volume.syncFolder(folder);
+        } catch (const TMError& error) {
+            if (error.errorNumber() != EACCES) throw;  // in a folder of others nothing was made
+        }
+    }
 }
 
 }  // namespace
@@ -76,7 +91,9 @@ void CopyPhase::prepareDestinations(bool isResumed) {
         QList<ScannedFile> expected;
         for (const ScannedFile& file : job.files) {
             const DestFileStatus status = destination.status(file.relativePath);
-            if (isResumed && (status == DestFileStatus::copied || status == DestFileStatus::skippedIdentical))
+            if (isResumed &&
+                (status == DestFileStatus::copied || status == DestFileStatus::skippedIdentical ||
+                 status == DestFileStatus::verified))
                 expected << file;
         }
         preparations.push_back(conductor.send(
@@ -90,6 +107,7 @@ void CopyPhase::prepareDestinations(bool isResumed) {
                         return result;
                     }
                     const auto folder = std::make_shared<HeldFolder>(HeldFolder::makeOn(anchor->path, root));
+                    syncParents(HeldFolder(anchor->path), QDir(anchor->path).relativeFilePath(root));
                     for (const QString& name : folders) {
                         folder->makeFolder(name);
                         drive->device->signOfLife();
@@ -281,9 +299,11 @@ void CopyPhase::copyFiles() {
         context->stopped = true;
         conductor.awaitCrew();
         endLine();
+        conductor.endPhase();
         throw;
     }
     conductor.awaitCrew();
+    conductor.endPhase();
 }
 
 // Of the files that were on their way when the run ended, those count that are in place.

@@ -19,7 +19,8 @@ Device::Ticket::~Ticket() {
 Device::Turn::Turn(std::unique_ptr<Ticket> ticket, bool alone, const std::function<bool()>& stop)
     : device(ticket->device), alone(alone) {
     std::unique_lock guard(device->lock);
-    while (*device->line.begin() != ticket->number || device->readAlone || (alone && device->readers > 0)) {
+    while (*device->line.begin() != ticket->number || device->readAlone ||
+           device->readers >= (alone ? 1 : mostReaders)) {
         device->turns.wait_for(guard, std::chrono::milliseconds(100));
         guard.unlock();  // `stop` may ask the device
         if (stop()) throw TMError::cancelled();

@@ -39,6 +39,10 @@ public:
         quint64 number;
     };
 
+    // So many files at most are read side by side. When they all hang, a pool with this many blocks for each
+    // drive still has some for the others.
+    static constexpr int mostReaders = 6;
+
     // One file's turn to be read, in the order of the tickets: small files are read side by side, a large one
     // alone.
     class Turn {

@@ -70,7 +70,9 @@ int RawIO::openRead(const QString& path) {
     struct stat status;
     if (fstat(file.fd(), &status) != 0) fail(QStringLiteral("open ") + path);
     if (!S_ISREG(status.st_mode)) fail(QStringLiteral("open ") + path, EINVAL);
+    // Some file systems have no direct transfers, or quietly do without: what they remember must not be read.
     FileIO::setDirect(file.fd(), true);
+    FileIO::dropCache(file.fd());
     return file.release();
 }
 
