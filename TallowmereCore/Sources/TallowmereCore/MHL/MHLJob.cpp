@@ -64,9 +64,7 @@ public:
         requireDrive(destination);
         readKnown(MHLJob::carryOverSourceHistory(job, destination));
 
-        FileScanner scanner;
-        scanner.excludedDirectoryNames = {QStringLiteral("ascmhl")};
-        QStringList folders = scanner.scan(destination.rootPath).directories + job.directories;
+        QStringList folders = FileScanner().scan(destination.rootPath).directories + job.directories;
         folders.removeDuplicates();
 
         QList<MHLWriter::FileInput> files;
