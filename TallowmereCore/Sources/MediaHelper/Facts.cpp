@@ -1,6 +1,8 @@
 #include "Facts.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstring>
 
 #include "TimecodeTrack.h"
 
@@ -139,11 +141,18 @@ int64_t pictureRate(const AVFormatContext& format, const AVStream& video) {
     return rate;
 }
 
+// The width in square pixels. Nearly square ones are square: some files round the shape of the whole picture,
+// and say 17:9 for 4096 by 2160.
+int64_t squareWidth(MediaFile& file, AVStream& stream) {
+    const double pixelShape = value(av_guess_sample_aspect_ratio(&file.format(), &stream, nullptr));
+    const bool isSquare = pixelShape <= 0 || std::abs(pixelShape - 1) < 0.02;
+    return int64_t(stream.codecpar->width * (isSquare ? 1 : pixelShape) + 1e-6);
+}
+
 Json videoTrack(MediaFile& file, AVStream& stream) {
     const AVCodecParameters& parameters = *stream.codecpar;
     Json track{{"kind", "video"}};
-    const double pixelShape = value(av_guess_sample_aspect_ratio(&file.format(), &stream, nullptr));
-    track["width"] = int64_t(parameters.width * (pixelShape > 0 ? pixelShape : 1) + 1e-6);
+    track["width"] = squareWidth(file, stream);
     track["height"] = parameters.height;
     if (frameRate(stream) > 0) track["frameRate"] = frameRate(stream);
     if (const int64_t rate = pictureRate(file.format(), stream); rate > 0) track["bitRate"] = rate;
@@ -190,11 +199,13 @@ bool isTrack(const AVStream& stream) {
     return parameters.codec_tag != 0 || parameters.codec_id != AV_CODEC_ID_NONE;
 }
 
+// Takes the first tag that says something. No camera writes long ones; a damaged file can hold any length.
 void putTag(Json& facts, const char* key, const AVDictionary* tags,
             std::initializer_list<const char*> names) {
+    constexpr size_t longest = 1000;
     for (const char* name : names) {
         const AVDictionaryEntry* tag = av_dict_get(tags, name, nullptr, 0);
-        if (!tag || !*tag->value) continue;
+        if (!tag || !*tag->value || std::strlen(tag->value) > longest) continue;
         facts[key] = tag->value;
         return;
     }
@@ -219,10 +230,13 @@ Json mediaFacts(MediaFile& file, bool inDepth) {
         facts["tracks"].push_back(trackFacts(file, stream));
         if (!timecode && isTimecodeTrack(stream)) timecode = &stream;
     }
-    // Containers without timecode tracks may name the first timecode as a text.
-    if (!timecode)
-        putTag(facts, "timecodeText", format.metadata, {"timecode"});
-    else if (const auto counter = readTimecodeTrack(file, *timecode))
-        facts["timecode"] = *counter;
+    if (timecode) {
+        if (const auto counter = readTimecodeTrack(file, *timecode)) facts["timecode"] = *counter;
+        return facts;
+    }
+    // Containers without timecode tracks may name the first timecode as a text, for all or for one track.
+    putTag(facts, "timecodeText", format.metadata, {"timecode"});
+    for (unsigned i = 0; i < format.nb_streams && !facts.contains("timecodeText"); ++i)
+        putTag(facts, "timecodeText", format.streams[i]->metadata, {"timecode"});
     return facts;
 }

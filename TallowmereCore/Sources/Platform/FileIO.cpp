@@ -62,6 +62,7 @@ int FileIO::renameNoReplace(const QString& from, const QString& to) {
     // The file system cannot do it in one step: look first.
     struct stat status;
     if (lstat(target.constData(), &status) == 0) return EEXIST;
+    if (errno != ENOENT) return errno;
     return rename(source.constData(), target.constData()) == 0 ? 0 : errno;
 }
 

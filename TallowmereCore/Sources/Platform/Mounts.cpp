@@ -102,7 +102,7 @@ std::optional<QString> Mounts::driveRoot(const QString& path) {
 }
 
 bool Mounts::isConnected(const Mount& mount) {
-    const QList<Mount> mounts = all();
+    const QList<Mount> mounts = table();  // asks no other drive
     const auto isSame = [&](const Mount& other) {
         return other.mountPoint == mount.mountPoint && other.source == mount.source &&
                other.major == mount.major && other.minor == mount.minor;

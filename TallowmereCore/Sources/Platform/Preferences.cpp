@@ -4,27 +4,34 @@
 
 namespace {
 
-// QSettings objects of one file share their contents, so making one per call is cheap and needs no lock.
+// QSettings objects of one file share their contents, so threads need no lock. One that goes away has written its
+// changes: each change takes a new one.
 QSettings settings() {
     return QSettings(QSettings::IniFormat, QSettings::UserScope, QStringLiteral("Tallowmere"),
                      QStringLiteral("Vasterline"));
 }
 
+// Making one takes long for what every text asks for, the language.
+const QSettings& present() {
+    thread_local const QSettings instance = settings();
+    return instance;
+}
+
 }  // namespace
 
 std::optional<QString> Preferences::string(const QString& key) {
-    const QVariant value = settings().value(key);
+    const QVariant value = present().value(key);
     return value.isValid() ? std::optional(value.toString()) : std::nullopt;
 }
 
 std::optional<bool> Preferences::boolean(const QString& key) {
-    const QVariant value = settings().value(key);
+    const QVariant value = present().value(key);
     return value.isValid() ? std::optional(value.toBool()) : std::nullopt;
 }
 
 std::optional<qint64> Preferences::integer(const QString& key) {
     bool isNumber = false;
-    const qint64 value = settings().value(key).toLongLong(&isNumber);
+    const qint64 value = present().value(key).toLongLong(&isNumber);
     return isNumber ? std::optional(value) : std::nullopt;
 }
 

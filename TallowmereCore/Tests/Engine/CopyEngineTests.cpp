@@ -4,11 +4,11 @@
 
 #include <QDateTime>
 #include <QDir>
-#include <QDirIterator>
-#include <QThread>
 
+#include "Engine/CopyJobs.h"
 #include "Engine/RawIO.h"
 #include "Hashing/Hashing.h"
+#include "Kit/Eventually.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
 #include "Scan/FileScanner.h"
@@ -50,28 +50,12 @@ protected:
         engine.run(job);
     }
 
-    static QStringList codes(const JobState& job) {
-        QStringList list;
-        for (const Issue& issue : job.issues) list << issue.code;
-        return list;
-    }
-
     static DestFileStatus status(const JobState& job, const QString& path, qsizetype destination = 0) {
         return job.destinations[destination].status(path);
     }
 
     QString copy(const QString& drive, const QString& path = {}) const {
         return drive + QStringLiteral("/Day1/A001/") + path;
-    }
-
-    QStringList leftOvers() const {
-        QStringList found;
-        QDirIterator all(folder.path(), QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot,
-                         QDirIterator::Subdirectories);
-        while (all.hasNext())
-            if (const QString path = all.next(); path.endsWith(".tmpart") || path.endsWith("-flush"))
-                found << path;
-        return found;
     }
 
     TemporaryFolder folder;
@@ -84,14 +68,19 @@ protected:
 };
 
 TEST_F(CopyEngineTest, CopiesEverythingAndProvesIt) {
+    const auto openFilesAndThreads = [] {
+        return QDir("/proc/self/fd").entryList().size() + 1000 * QDir("/proc/self/task").entryList().size();
+    };
+    const auto before = openFilesAndThreads();
     JobState job = newJob({HashAlgorithm::xxh64, HashAlgorithm::md5, HashAlgorithm::blake3});
     run(job);
-    EXPECT_EQ(codes(job), QStringList());
+    EXPECT_EQ(openFilesAndThreads(), before);
+    EXPECT_EQ(codes(job), "");
     EXPECT_EQ(job.phase, JobPhase::done);
     EXPECT_TRUE(job.secondReadDone && job.finalCheckPassed);
     EXPECT_EQ(job.verifiedDestinationCount(), 2);
-    EXPECT_EQ(TestFiles::listing(copy(drive1)), TestFiles::listing(card));
-    EXPECT_EQ(TestFiles::listing(copy(drive2)), TestFiles::listing(card));
+    EXPECT_TRUE(TestFiles::listing(copy(drive1)) == TestFiles::listing(card));
+    EXPECT_TRUE(TestFiles::listing(copy(drive2)) == TestFiles::listing(card));
     EXPECT_EQ(QFileInfo(copy(drive1, "DCIM/100/A001.MOV")).lastModified().toMSecsSinceEpoch(),
               1'772'366'400'250);
 }
@@ -110,7 +99,7 @@ TEST_F(CopyEngineTest, KeepsWhatIsThereAndReplacesOnlyItsOwnFaultyCopies) {
                         {job.destinations[1].rootPath, {{"DCIM/100/A001.MOV", torn}}}};
     run(job);
 
-    EXPECT_EQ(codes(job), QStringList({"own-copy-replaced", "conflict", "conflict", "conflict"}));
+    EXPECT_EQ(codes(job), "own-copy-replaced conflict conflict conflict");
     EXPECT_EQ(job.phase, JobPhase::failed);
     EXPECT_EQ(status(job, "Sound/T001.WAV"), DestFileStatus::verified);
     EXPECT_EQ(job.destinations[0].files["Sound/T001.WAV"].ownWrite, std::nullopt);
@@ -124,18 +113,20 @@ TEST_F(CopyEngineTest, KeepsWhatIsThereAndReplacesOnlyItsOwnFaultyCopies) {
 
 TEST_F(CopyEngineTest, GoesOnWhereItWasInterrupted) {
     JobState job = newJob();
-    options.blockSize = 1 << 16;
+    job.secondReadDone = job.finalCheckPassed = true;  // of an earlier run: no longer known
     afterBlockRead = [&](const QString& path, quint64) {
         if (path != "Sound/T001.WAV") return;
-        if (status(job, clips[3].path) != DestFileStatus::pending)
-            cancel->cancel();
-        else
-            QThread::msleep(50);  // the files before it are still being written
+        // A large file is read alone: those before it only have to be written.
+        for (const QString& drive : {drive1, drive2})
+            for (const TestFile& clip : clips.first(4))
+                EXPECT_TRUE(eventually([&] { return QFile::exists(copy(drive, clip.path)); }));
+        cancel->cancel();
     };
     run(job);
     EXPECT_EQ(job.phase, JobPhase::cancelled);
+    EXPECT_FALSE(job.secondReadDone || job.finalCheckPassed);
     EXPECT_EQ(job.copyEnded, std::nullopt);
-    EXPECT_EQ(leftOvers(), QStringList());
+    EXPECT_EQ(leftOvers(folder.path()), "");
     EXPECT_EQ(status(job, "DCIM/100/A001.MOV"), DestFileStatus::copied);
     EXPECT_EQ(status(job, "Sound/T001.WAV"), DestFileStatus::pending);
     EXPECT_FALSE(QFile::exists(copy(drive1, "Sound/T001.WAV")));
@@ -151,12 +142,12 @@ TEST_F(CopyEngineTest, GoesOnWhereItWasInterrupted) {
         EXPECT_NE(path, "DCIM/100/A001.MOV") << "read again";
     };
     run(job);
-    EXPECT_EQ(codes(job), QStringList());
+    EXPECT_EQ(codes(job), "");
     EXPECT_EQ(job.phase, JobPhase::done);
     EXPECT_EQ(job.resumeCount, 1);
     EXPECT_EQ(RawIO::stat(copy(drive1, "DCIM/100/A001.MOV"))->st_ino, inode);
-    EXPECT_EQ(leftOvers(), QStringList(copy(drive1, "Sound/notes.tmpart")));
-    EXPECT_EQ(TestFiles::listing(copy(drive2)), TestFiles::listing(card));
+    EXPECT_EQ(leftOvers(folder.path()), "notes.tmpart");
+    EXPECT_TRUE(TestFiles::listing(copy(drive2)) == TestFiles::listing(card));
 }
 
 TEST_F(CopyEngineTest, BelievesNoCardThatChanges) {
@@ -172,8 +163,7 @@ TEST_F(CopyEngineTest, BelievesNoCardThatChanges) {
     EXPECT_FALSE(job.isResumable());
     EXPECT_EQ(job.destinations[0].files["Sound/T001.WAV"].message, "source changed");
     EXPECT_FALSE(QFile::exists(copy(drive1, "Sound/T001.WAV")));
-    EXPECT_EQ(codes(job),
-              QStringList({"source-changed", "source-changed", "second-read-mismatch", "source-count"}));
+    EXPECT_EQ(codes(job), "source-changed source-changed second-read-mismatch source-count");
     EXPECT_EQ(job.issues.last().message.en, "The card changed: 0 added, 0 missing.");
 }
 
@@ -194,7 +184,7 @@ TEST_F(CopyEngineTest, ReadsTheCardOnceForEachDriveInTurn) {
     EXPECT_EQ(status(job, "DCIM/100/A002.MOV", 0), DestFileStatus::verified);
     EXPECT_EQ(job.destinations[1].files["DCIM/100/A002.MOV"].message, "source unstable");
     EXPECT_FALSE(QFile::exists(copy(drive2, "DCIM/100/A002.MOV")));
-    EXPECT_EQ(codes(job), QStringList({"source-unstable", "second-read-mismatch"}));
+    EXPECT_EQ(codes(job), "source-unstable second-read-mismatch");
 }
 
 TEST_F(CopyEngineTest, TellsHowFarItIs) {
@@ -219,16 +209,63 @@ TEST_F(CopyEngineTest, TellsHowFarItIs) {
     EXPECT_EQ(states, job.files.size() + 5);
 }
 
+TEST_F(CopyEngineTest, WarnsOfADriveMuchSlowerThanTheOthers) {
+    struct Case {
+        double firstSpeed;
+        double secondSpeed;
+        quint64 bytes;
+        const char* issues;
+    };
+    for (const Case& test : {Case{400e6, 40e6, 1'000'000'000, "slow-disk"},
+                             {400e6, 60e6, 1'000'000'000, ""},
+                             {40e6, 30e6, 1'000'000'000, ""},
+                             {400e6, 40e6, 268'435'456, ""}}) {
+        JobState job = newJob();
+        job.files.clear();
+        for (qsizetype i = 0; i < 2; ++i) {
+            job.destinations[i].bytesWritten = test.bytes;
+            job.destinations[i].writeSeconds =
+                double(test.bytes) / (i == 0 ? test.firstSpeed : test.secondSpeed);
+        }
+        options.secondSourceRead = false;
+        run(job);
+        EXPECT_EQ(codes(job).substr(0, codes(job).find(' ')), *test.issues ? test.issues : "source-count");
+    }
+}
+
 TEST_F(CopyEngineTest, ADriveThatIsNotMountedIsNoFolder) {
     JobState job = newJob();
     const QString mountPath = "/media/nobody/NotMounted";
     job.destinations[0] = destination(mountPath);
+    job.destinations[1].volumeUUID = "a drive that was mounted here";
+    options.secondSourceRead = false;
     run(job);
     EXPECT_FALSE(QFile::exists(mountPath));
-    EXPECT_EQ(codes(job), QStringList("dest-offline"));
+    EXPECT_FALSE(QFile::exists(copy(drive2)));
+    EXPECT_EQ(codes(job), "dest-offline dest-offline");
     EXPECT_TRUE(job.issues[0].message.en.startsWith("“NotMounted” failed (the drive disconnected"));
-    EXPECT_EQ(job.verifiedDestinationCount(), 1);
+    EXPECT_EQ(job.verifiedDestinationCount(), 0);
     EXPECT_EQ(job.phase, JobPhase::failed);
+}
+
+TEST_F(CopyEngineTest, ACardThatCannotBeListedIsNotEmpty) {
+    JobState job = newJob();
+    job.files.clear();
+    job.directories.clear();
+    job.sourceRoot = folder.path("pulled");
+    run(job);
+    EXPECT_EQ(codes(job), "source-read");
+    EXPECT_EQ(job.phase, JobPhase::failed);
+    EXPECT_FALSE(job.sourceChanged);
+}
+
+TEST_F(CopyEngineTest, CopiesAgainWhatHasGoneFromADrive) {
+    JobState job = newJob();
+    run(job);
+    QFile::remove(copy(drive1, "index.xml"));
+    run(job);
+    EXPECT_EQ(codes(job), "");
+    EXPECT_EQ(job.phase, JobPhase::done);
 }
 
 }  // namespace

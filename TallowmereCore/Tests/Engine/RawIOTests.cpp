@@ -9,6 +9,7 @@
 #include <QTemporaryDir>
 
 #include "Hashing/Hashing.h"
+#include "Kit/TestDrive.h"
 #include "Platform/FileIO.h"
 
 namespace {
@@ -74,6 +75,23 @@ TEST_F(RawIOTest, WhatWasWrittenIsNotReadFromMemory) {
     EXPECT_LT(pages->resident, pages->total / 10);
     write("empty", 0, 1);
     EXPECT_FALSE(RawIO::residentPages(path("empty")));
+}
+
+// The system reports a failed write once, to whoever flushes first.
+TEST_F(RawIOTest, AFailedWriteThroughTheCacheIsReported) {
+    NEEDS_DISKS();
+    TestDrive drive({.faulty = true});
+    const QByteArray place = "this piece never reaches the medium";
+    drive.faults().strike(Fault::Fail, Transfer::Write, place);
+    const RawIO::File file(RawIO::createExclusive(drive.path("clip")));
+    const RawIO::Buffer buffer = RawIO::alignedBuffer(1'000'001);
+    memcpy(buffer.get() + 500'000, place.constData(), size_t(place.size()));
+    EXPECT_EQ(errorOf([&] {
+                  RawIO::writeFully(file.fd(), buffer.get() + 1,
+                                    1'000'000);  // not aligned: nothing is direct
+                  RawIO::fullSync(file.fd());
+              }),
+              EIO);
 }
 
 TEST_F(RawIOTest, OnlyRegularFilesAreOpened) {

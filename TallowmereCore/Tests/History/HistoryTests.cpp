@@ -306,8 +306,10 @@ TEST_F(HistoryTest, EightThreadsLoseNothing) {
         for (int thread = 0; thread < 8; ++thread) {
             threads.emplace_back([&, thread] {
                 for (int i = 0; i < 10; ++i) {
-                    const CardRecord record = card(QString::number(thread * 100 + i));
+                    CardRecord record = card(QString::number(thread * 100 + i));
+                    record.status = CardStatus::failed;
                     history.upsert(record);
+                    EXPECT_FALSE(history.laterBackup(record));
                     history.addCopy(record, copy("A"));
                     history.recordReaderMismatch("reader");
                 }

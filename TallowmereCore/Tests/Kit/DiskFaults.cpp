@@ -9,10 +9,9 @@
 
 #include <QDir>
 #include <QFile>
-#include <chrono>
 #include <stdexcept>
-#include <thread>
 
+#include "Kit/Eventually.h"
 #include "Kit/LoopDevice.h"
 #include "Kit/TestFolder.h"
 
@@ -28,6 +27,7 @@ DiskFaults::DiskFaults(const QString& image) : folder(TestFolder::unused(QString
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_adddup2(&actions, ends[1], 0);
+    posix_spawn_file_actions_addclosefrom_np(&actions, 3);
     const int error = posix_spawn(&process, program, &actions, nullptr, arguments, environ);
     posix_spawn_file_actions_destroy(&actions);
     close(ends[1]);
@@ -61,17 +61,15 @@ void DiskFaults::strike(Fault fault, Transfer transfer, const QByteArray& place,
 void DiskFaults::setSpeed(qint64 bytesPerSecond) {
     send("speed " + QByteArray::number(bytesPerSecond));
 }
+
 void DiskFaults::heal() {
     send("heal");
 }
+
 int DiskFaults::struck() {
     return send("count");
 }
 
 bool DiskFaults::waitUntilStruck(int times) {
-    for (int attempt = 0; attempt < 3000; ++attempt) {
-        if (struck() >= times) return true;
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    return false;
+    return eventually([&] { return struck() >= times; });
 }

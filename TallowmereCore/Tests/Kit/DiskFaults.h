@@ -40,7 +40,7 @@ public:
 
     // How many transfers were struck so far.
     int struck();
-    // Waits until there were that many; false after 30 s.
+    // Waits until there were that many; false after 20 s.
     bool waitUntilStruck(int times = 1);
 
 private:

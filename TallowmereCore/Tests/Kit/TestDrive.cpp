@@ -87,6 +87,7 @@ TestDrive::~TestDrive() {
 QString TestDrive::disk() const {
     return diskPath;
 }
+
 QString TestDrive::partition() const {
     return diskPath + "p1";
 }

@@ -81,6 +81,19 @@ TEST_F(ExistingCopiesTests, CountsWhatStillLiesThere) {
               (QMap<QString, qint64>{{"whole", 4}, {"half", 2}, {"partly", 1}, {"other", 3}, {"new", 3}}));
 }
 
+// The file may have kept its size, and the older list still has its right checksum.
+TEST_F(ExistingCopiesTests, ACopyThatFailedALaterCheckDoesNotCount) {
+    for (const HashAlgorithm algorithm : {HashAlgorithm::xxh64, HashAlgorithm::md5}) {
+        const QString roll = rawValue(algorithm);
+        copy(roll, 4);
+        const MHLWriter::FileInput damaged{"CLIP/1.mov", 10, {}, {{algorithm, "00"}}, MHLAction::failed, {}};
+        MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(drive(roll), {damaged}, {}, "in-place");
+    }
+    EXPECT_EQ(matches(), (QMap<QString, qint64>{{"xxh64", 3}, {"md5", 3}}));
+    copy("md5", 4);
+    EXPECT_EQ(matches(), (QMap<QString, qint64>{{"xxh64", 3}, {"md5", 4}}));
+}
+
 TEST_F(ExistingCopiesTests, ReportsProgressAndStopsWhenCancelled) {
     copy("whole", 4);
     const auto cancel = std::make_shared<CancelToken>();

@@ -79,12 +79,14 @@ constexpr auto failed = MHLAction::failed;
 }  // namespace
 
 TEST_F(MHLJobTests, EveryDriveGetsItsLists) {
-    TestFiles::make(card, {{"._1.mov", 1}, {"CLIP/._2.mov", 1}, {".DS_Store", 1}});
+    TestFiles::make(card, {{"._1.mov", 1}, {"CLIP/._2.mov", 1}, {".DS_Store", 1}, {"Käthe/"}});
     const QString second = disk.path("D2/A001");
     JobState job = copy({roll, second}, {xxh64, blake3});
     job.destinations[1].files["CLIP/2.mov"].status = DestFileStatus::verifyFailed;
     job.destinations[1].files.remove("INDEX.XML");
     TestFiles::make(disk.path("Day"), {{"_Berichte/"}});
+    // A drive may hold the name of a folder in another Unicode form.
+    TestFiles::make(roll, {{QString("Käthe/").normalized(QString::NormalizationForm_D)}});
 
     const MHLJob::Result result = MHLJob::write(job, {}, clock);
     EXPECT_TRUE(result.issues.isEmpty());
@@ -101,7 +103,7 @@ TEST_F(MHLJobTests, EveryDriveGetsItsLists) {
     const MHLGeneration generation = MHLReader::read(list, 1);
     EXPECT_EQ(generation.process, "transfer");
     EXPECT_EQ(generation.ignorePatterns, QStringList({".DS_Store", "ascmhl", "ascmhl/", "._*"}));
-    EXPECT_EQ(generation.directories.size(), 2);
+    EXPECT_EQ(generation.directories.size(), 3);
     EXPECT_TRUE(MHLVerifier().verify(roll, false, {}).passed());
     EXPECT_FALSE(QFileInfo::exists(second + "_BLAKE3.txt"));
 }
@@ -109,6 +111,8 @@ TEST_F(MHLJobTests, EveryDriveGetsItsLists) {
 TEST_F(MHLJobTests, TheCardsOwnListsComeAlong) {
     listCard();
     TestFiles::make(card + "/ascmhl", {{"packages/notes.txt", 10}, {"._x.mhl", 1}});
+    TestFiles::write(card + "/CLIP/ascmhl/0001_CLIP.mhl", "<hashlist/>");
+    TestFiles::write(card + "/CLIP/ascmhl/ascmhl_chain.xml", "<ascmhldirectory/>");
     ASSERT_EQ(symlink("/etc/hostname", qPrintable(card + "/ascmhl/link.mhl")), 0);
     ASSERT_EQ(mkfifo(qPrintable(card + "/ascmhl/pipe.mhl"), 0644), 0);
     // The camera wrote its index again, with a size that tells nothing.
@@ -126,6 +130,7 @@ TEST_F(MHLJobTests, TheCardsOwnListsComeAlong) {
     EXPECT_TRUE(result.issues[0].message.en.contains(": INDEX.XML."));
     EXPECT_EQ(MHLChain::load(roll + "/ascmhl").entries.size(), 2);
     EXPECT_TRUE(QFileInfo::exists(roll + "/ascmhl/packages/notes.txt"));
+    EXPECT_EQ(TestFiles::listing(roll + "/CLIP/ascmhl"), TestFiles::listing(card + "/CLIP/ascmhl"));
     for (const char* name : {"link.mhl", "pipe.mhl", "._x.mhl"})
         EXPECT_FALSE(QFileInfo::exists(roll + "/ascmhl/" + name)) << name;
     // The drive holds what was copied, whatever the card's list says.

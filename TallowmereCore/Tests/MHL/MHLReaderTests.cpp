@@ -143,4 +143,5 @@ TEST(MHLReader, AFailedCheckDoesNotReplaceWhatIsExpected) {
                          check(hash(md5, "bad", failed), 8)})
                   .hash(md5),
               "ok");
+    EXPECT_EQ(fileAfter({check(hash(xxh64, "bad", failed), 8), check(hash(md5, "good", original), 9)}), good);
 }

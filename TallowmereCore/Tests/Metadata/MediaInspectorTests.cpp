@@ -91,6 +91,15 @@ TEST(MediaInspector, DescribesAClip) {
     EXPECT_EQ(metadata.container, "QuickTime");
 }
 
+TEST(MediaInspector, PassesOverTagsThatNoCameraWrites) {
+    const TemporaryFolder folder;
+    TestClips::make(folder.path("a.mov"),
+                    "-c:v prores_ks -metadata model=Mini -metadata make=" + QString(2000, 'x'));
+    const ClipMetadata metadata = MediaInspector::read(folder.path("a.mov"));
+    EXPECT_EQ(metadata.model, "Mini");
+    EXPECT_FALSE(metadata.manufacturer);
+}
+
 TEST(MediaInspector, ReadsTheCodecOfContainersWithoutAConfiguration) {
     const TemporaryFolder folder;
     TestClips::make(folder.path("a.mxf"), "-c:v libx264 -pix_fmt yuv422p10 -level 4.1 -c:a pcm_s16le");

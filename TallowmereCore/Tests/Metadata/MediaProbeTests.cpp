@@ -47,8 +47,9 @@ TEST(MediaProbe, ReadsTheFactsOfACamerasClips) {
         qint64 channels;
     };
     const Case cases[] = {
-        {"a.mov", "-c:v prores_ks -profile:v 0 -c:a pcm_s24le -ac 2 -timecode 10:00:00:00", "apco", 320, 180,
-         25, "10:00:00:00", 2},
+        // Pixels that are nearly square are square.
+        {"a.mov", "-vf setsar=102/101 -c:v prores_ks -profile:v 0 -c:a pcm_s24le -ac 2 -timecode 10:00:00:00",
+         "apco", 320, 180, 25, "10:00:00:00", 2},
         // The pixels are 4/3 as wide as high; a picture that is shown upright keeps its sides.
         {"b.mp4", "-c:v libx264 -r 30000/1001 -vf setsar=4/3 -metadata:s:v rotate=90 -timecode 01:00:00;02",
          "avc1", 426, 180, 29.97, "01:00:00;02", 1},
@@ -57,7 +58,8 @@ TEST(MediaProbe, ReadsTheFactsOfACamerasClips) {
         {"d.mxf", "-c:v mpeg2video -c:a pcm_s16le -timecode 02:03:04:05", "mpeg2video", 320, 180, 25,
          "02:03:04:05", 1},
         {"e.mts", "-c:v libx264 -c:a ac3", "avc1", 320, 180, 25, "", 1},
-        {"f.mkv", "-c:v mjpeg -c:a pcm_s16le", "jpeg", 320, 180, 25, "", 1},
+        {"f.mkv", "-c:v mjpeg -c:a pcm_s16le -metadata:s:v timecode=03:00:00:00", "jpeg", 320, 180, 25,
+         "03:00:00:00", 1},
         {"g.avi", "-c:v mjpeg -c:a pcm_s16le -map 0 -map 1 -map 1", "jpeg", 320, 180, 25, "", 2},
     };
     for (const Case& test : cases) {

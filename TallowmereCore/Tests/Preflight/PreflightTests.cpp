@@ -36,6 +36,7 @@ protected:
         volume.fileSystem = "exfat";
         volume.capacity = 1000 * gigabyte;
         volume.available = 900 * gigabyte;
+        QDir().mkpath(volume.mountPath);
         return {folder.path(name + "/Day1/A001"), volume};
     }
     QList<Issue> run(const QList<PreflightDestination>& destinations, const ScanResult& scan = {},
@@ -144,6 +145,15 @@ TEST_F(PreflightTests, TakesADiskImageForTheDriveThatHoldsIt) {
     EXPECT_EQ(Preflight::physicalKey(*inside, {}), Preflight::physicalKey(*outside, {}));
     const PreflightOptions separate{.treatDiskImagesAsSeparateDevices = true};
     EXPECT_NE(Preflight::physicalKey(*inside, separate), Preflight::physicalKey(*outside, separate));
+}
+
+TEST(WriteTest, NeverFollowsALinkOutOfTheDrive) {
+    const TemporaryFolder folder;
+    QDir().mkpath(folder.path("B1"));
+    QDir().mkpath(folder.path("elsewhere"));
+    ASSERT_TRUE(QFile::link(folder.path("elsewhere"), folder.path("B1/Film")));
+    EXPECT_TRUE(writeTest(folder.path("B1/Film/A001"), folder.path("B1")).has_value());
+    EXPECT_TRUE(QDir(folder.path("elsewhere")).isEmpty());
 }
 
 TEST(WriteTest, NeverWritesBesideAnUnmountedDrive) {

@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QEventLoop>
 
+#include "Kit/Eventually.h"
 #include "Support/MainThread.h"
 #include "Support/TimedCall.h"
 
@@ -20,7 +21,11 @@ TEST(WorkQueue, RunsTasksInOrderAndDelayedOnesLater) {
             EXPECT_TRUE(queue.isCurrent());
             order.push_back(2);
         });
-        std::this_thread::sleep_for(60ms);
+        EXPECT_TRUE(eventually([&] {
+            size_t done = 0;
+            queue.sync([&] { done = order.size(); });
+            return done == 3;
+        }));
         queue.async([&] { order.push_back(4); });
         queue.after(1h, [&] { order.push_back(5); });
     }

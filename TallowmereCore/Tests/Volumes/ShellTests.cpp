@@ -2,7 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <QFileInfo>
+
 #include <chrono>
+#include <stdexcept>
+
+#include "Kit/Eventually.h"
 
 namespace {
 
@@ -61,6 +66,15 @@ TEST(Shell, AReaderTakesTheOutputAsItComes) {
     taken.clear();
     EXPECT_EQ(Shell::run("/bin/sh", {"-c", "echo all"}, std::nullopt, 30, read).status, 0);
     EXPECT_EQ(taken, "all\n");
+
+    QByteArray process;
+    const auto fail = [&](QByteArray& output) -> bool {
+        process = output.trimmed();
+        throw std::runtime_error("not what was expected");
+    };
+    EXPECT_THROW(Shell::run("/bin/sh", {"-c", "echo $$; exec sleep 60"}, std::nullopt, 50, fail),
+                 std::runtime_error);
+    EXPECT_TRUE(eventually([&] { return !QFileInfo::exists("/proc/" + process); })) << "ended and reaped";
 }
 
 }  // namespace

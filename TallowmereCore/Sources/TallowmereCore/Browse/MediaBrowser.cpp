@@ -80,21 +80,25 @@ QList<BrowseEntry> MediaBrowser::list(const QString& folder) {
 QList<BrowseEntry> MediaBrowser::media(const QString& root, qsizetype limit) {
     QList<BrowseEntry> entries;
     QString lastFolder;  // comes again as unreadable when it cannot be listed
-    walkFolder(root, [&](const FolderEntry& found) {
-        const bool isFull = !entries.isEmpty() && entries.size() >= limit;
-        if (isFull || found.path == lastFolder || isHidden(found.name)) return false;
-        if (found.kind == FolderEntry::Kind::folder) {
-            lastFolder = found.path;
-            return !isPackage(found.name);
-        }
-        BrowseEntry entry = browseEntry(root, found);
-        const bool isMedia = entry.isClip() || entry.kind == Kind::image;
-        if (isMedia && !isPreview(found.name)) {
-            entry.group = u'/' + found.path.section(u'/', 0, -2);
-            entries << entry;
-        }
-        return false;
-    });
+    struct Full {};      // ends the walk: a drive may hold a million frames more
+    try {
+        walkFolder(root, [&](const FolderEntry& found) {
+            if (found.path == lastFolder || isHidden(found.name)) return false;
+            if (found.kind == FolderEntry::Kind::folder) {
+                lastFolder = found.path;
+                return !isPackage(found.name);
+            }
+            BrowseEntry entry = browseEntry(root, found);
+            const bool isMedia = entry.isClip() || entry.kind == Kind::image;
+            if (isMedia && !isPreview(found.name)) {
+                entry.group = u'/' + found.path.section(u'/', 0, -2);
+                entries << entry;
+                if (entries.size() >= limit) throw Full();
+            }
+            return false;
+        });
+    } catch (const Full&) {
+    }
     return sorted(entries);
 }
 

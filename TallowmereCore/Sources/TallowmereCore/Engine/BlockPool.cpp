@@ -1,5 +1,7 @@
 #include "Engine/BlockPool.h"
 
+#include <bit>
+
 #include "Support/TMError.h"
 
 namespace {
@@ -14,7 +16,8 @@ BlockPool::BlockPool(size_t count, size_t blockSize)
     : fullSize(roundedUp(std::max<size_t>(blockSize, 1))), room(std::max<size_t>(count, 2) * fullSize) {}
 
 BlockPtr BlockPool::take(size_t size, const std::function<bool()>& stop) {
-    const size_t capacity = std::clamp(roundedUp(size), RawIO::alignment, fullSize);
+    // Few different sizes, so that the memory can be used again.
+    const size_t capacity = std::clamp(std::bit_ceil(size), RawIO::alignment, fullSize);
     RawIO::Buffer memory;
     {
         std::unique_lock guard(lock);
@@ -23,11 +26,15 @@ BlockPtr BlockPool::take(size_t size, const std::function<bool()>& stop) {
             freed.wait_for(guard, std::chrono::milliseconds(100));
         }
         used += capacity;
-        if (capacity == fullSize && !spare.empty()) {
-            memory = std::move(spare.back());
-            spare.pop_back();
+        if (auto& fitting = spare[capacity]; !fitting.empty()) {
+            memory = std::move(fitting.back());
+            fitting.pop_back();
+            spareSize -= capacity;
         }
-        while (!spare.empty() && used + spare.size() * fullSize > room) spare.pop_back();
+        if (used + spareSize > room) {
+            spare.clear();
+            spareSize = 0;
+        }
     }
     if (!memory) memory = RawIO::alignedBuffer(capacity);
     auto block = std::make_unique<Block>(Block{std::move(memory), capacity, 0});
@@ -44,7 +51,9 @@ void BlockPool::writeOff(const BlockPtr& block) {
 void BlockPool::giveBack(std::unique_ptr<Block> block) {
     const std::lock_guard guard(lock);
     used -= block->capacity;
-    if (block->capacity == fullSize && used + (spare.size() + 1) * fullSize <= room)
-        spare.push_back(std::move(block->bytes));
+    if (block->capacity > 0 && used + spareSize + block->capacity <= room) {
+        spareSize += block->capacity;
+        spare[block->capacity].push_back(std::move(block->bytes));
+    }
     freed.notify_all();
 }

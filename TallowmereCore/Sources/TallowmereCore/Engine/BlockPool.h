@@ -2,6 +2,7 @@
 
 #include <condition_variable>
 #include <functional>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <vector>
@@ -39,6 +40,7 @@ private:
     std::mutex lock;
     std::condition_variable freed;
     size_t used = 0;
-    std::vector<RawIO::Buffer>
-        spare;  // of the full size: mapping fresh memory costs as much as reading a card
+    // Used again, because mapping fresh memory costs as much as reading a card.
+    std::map<size_t, std::vector<RawIO::Buffer>> spare;  // by capacity
+    size_t spareSize = 0;
 };

@@ -48,7 +48,7 @@ std::vector<CheckPhase::ReadBack> CheckPhase::startReadBack() {
     for (qsizetype i = 0; i < job.destinations.size(); ++i) {
         const CopyPlacePtr& drive = context->drives[size_t(i)];
         // Copies on a drive that has gone stay what they are: written, and still to be checked.
-        if (!drive->folder || drive->device->isGivenUp()) continue;
+        if (!drive->folder || drive->isGone || drive->device->isGivenUp()) continue;
         std::vector<ReadPass::File> files;
         for (const ScannedFile& file : job.files) {
             const DestFileStatus status = job.destinations[i].status(file.relativePath);
@@ -225,7 +225,10 @@ bool CheckPhase::cardIsUnchanged() {
     const CopyPlacePtr& card = context->card;
     auto listing = conductor.send(card, [card, root = job.sourceRoot] {
         const Device::Use use(*card->device);
-        return FileScanner().scan(root, [&] { card->device->signOfLife(); });
+        ScanResult scan = FileScanner().scan(root, [&] { card->device->signOfLife(); });
+        // Where a card was mounted, an empty folder may have come to light.
+        if (!card->folder || !card->folder->isInPlace()) scan.unreadable << QStringLiteral(".");
+        return scan;
     });
     if (!conductor.await(card, listing)) {
         cardHung();
@@ -236,13 +239,13 @@ bool CheckPhase::cardIsUnchanged() {
     QMap<QString, quint64> found;
     for (const ScannedFile& file : job.files) expected[file.relativePath] = file.size;
     for (const ScannedFile& file : scan.files) found[file.relativePath] = file.size;
-    if (found == expected) return true;
     if (!scan.unreadable.isEmpty()) {
         // A card that cannot be read, or has gone, has not changed.
         const QString path = scan.unreadable.first();
         recorder.sourceUnreadable({path}, TMError::io(QStringLiteral("open ") + job.sourceRoot, EIO));
         return false;
     }
+    if (found == expected) return true;
     const auto countMissing = [](const QMap<QString, quint64>& from, const QMap<QString, quint64>& in) {
         return std::count_if(from.keyBegin(), from.keyEnd(),
                              [&](const QString& path) { return !in.contains(path); });

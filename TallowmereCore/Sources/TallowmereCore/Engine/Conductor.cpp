@@ -2,8 +2,6 @@
 
 namespace {
 
-constexpr std::chrono::milliseconds betweenLooks(100);
-
 // Who cancels does not want to wait for a dead drive.
 constexpr Device::Seconds patienceWhenCancelled(10);
 
@@ -21,6 +19,12 @@ void Conductor::beginPhase(JobPhase phase, quint64 bytesTotal, qint64 filesTotal
     meter.reset();
 }
 
+void Conductor::endPhase() {
+    if (count) count(progress);
+    count = nullptr;
+    onSilence = nullptr;
+}
+
 void Conductor::report(bool hasNewFileCounts) {
     if (!onProgress || (!hasNewFileCounts && !meter.isDue())) return;
     if (count) count(progress);
@@ -28,7 +32,7 @@ void Conductor::report(bool hasNewFileCounts) {
     onProgress(progress);
 }
 
-void Conductor::await(const std::function<bool()>& ready) {
+void Conductor::await(const std::function<bool()>& ready, std::chrono::milliseconds betweenLooks) {
     while (!ready()) {
         context->mailbox.wait(betweenLooks);
         if (watchesCard) giveUpSilent(context->card);
@@ -38,7 +42,8 @@ void Conductor::await(const std::function<bool()>& ready) {
 }
 
 void Conductor::awaitCrew() {
-    await([this] { return context->crew.settle(); });
+    // Nobody tells when a thread is through with its work.
+    await([this] { return context->crew.isSettled(); }, std::chrono::milliseconds(2));
 }
 
 void Conductor::giveUpSilent(const CopyPlacePtr& place) {

@@ -17,6 +17,8 @@ public:
     CopyProgress progress;
     std::function<void(CopyProgress&)> count;
     void beginPhase(JobPhase phase, quint64 bytesTotal, qint64 filesTotal);
+    // Lets go of what the phase had set: it may point to what ends with the phase.
+    void endPhase();
     // Records with new file counts always go out, others only now and then.
     void report(bool hasNewFileCounts);
 
@@ -24,7 +26,8 @@ public:
     std::function<void(const CopyPlacePtr&)> onSilence;
     bool watchesCard = true;
 
-    void await(const std::function<bool()>& ready);
+    void await(const std::function<bool()>& ready,
+               std::chrono::milliseconds betweenLooks = std::chrono::milliseconds(100));
     // Waits until no thread is left but those that hang.
     void awaitCrew();
 

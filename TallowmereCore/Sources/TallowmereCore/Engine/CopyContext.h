@@ -23,6 +23,8 @@ struct CopyPlace {
     DriveMeter meter;                          // of drives: the large files' writes
     BusyTime writing;
 
+    bool isGone = false;  // it was missing when it was last looked for; for the run's thread
+
     // Whether the volume is still mounted, its device connected and the folder in its place. May hang.
     bool isPresent() const {
         return folder && (!mount || Mounts::isConnected(*mount)) && folder->isInPlace();

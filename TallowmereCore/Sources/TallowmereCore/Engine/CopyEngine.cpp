@@ -42,13 +42,15 @@ JobState CopyEngine::run(JobState& job) {
         ++job.resumeCount;
         setIssuesAside(job);
     }
-    if (job.algorithms.isEmpty()) job.algorithms = {job.primary()};
+    // What an earlier run found out has to be found out again.
+    job.finalCheckPassed = false;
+    if (options.secondSourceRead) job.secondReadDone = false;
 
     const auto context = std::make_shared<CopyContext>();
     context->options = options;
     context->cancel = cancel;
     context->patience = patience;
-    context->algorithms = job.algorithms;
+    context->algorithms = job.algorithms.isEmpty() ? QList{job.primary()} : job.algorithms;
     context->afterBlockRead = afterBlockRead;
     context->card = std::make_shared<CopyPlace>();
     for (qsizetype i = 0; i < job.destinations.size(); ++i)
@@ -67,6 +69,10 @@ JobState CopyEngine::run(JobState& job) {
         CopyPhase copying(conductor, recorder, job, stateChanged);
         job.phase = JobPhase::copying;
         if (!job.copyStarted) job.copyStarted = clock->now();
+        for (DestinationState& destination : job.destinations) {
+            destination.offline = false;  // a drive that dropped out gets another chance
+            destination.offlineReason.reset();
+        }
         copying.prepareDestinations(isResumed);
         copying.copyFiles();
         copying.flushDestinations();
@@ -88,12 +94,14 @@ JobState CopyEngine::run(JobState& job) {
         }
         job.phase = isCancelled ? JobPhase::cancelled : JobPhase::failed;
         context->stopped = true;
+        conductor.count = nullptr;
         conductor.watchesCard = true;
         conductor.awaitCrew();
         removeLeftOvers(conductor);
     }
     conductor.awaitCrew();
     context->mailbox.close();
+    context->crew.dismiss();
     stateChanged();
     return job;
 }

@@ -6,6 +6,8 @@
 
 #include "Engine/PartialFiles.h"
 #include "Preflight/ByteFormat.h"
+#include "Support/Paths.h"
+#include "Volumes/SystemVolumeProvider.h"
 
 namespace {
 
@@ -24,6 +26,13 @@ struct Anchor {
     std::optional<Mount> mount;
 };
 
+// Whether another drive has taken the place, and the name, of the one that the job knows.
+bool isAnother(const Anchor& anchor, const std::optional<QString>& uuid) {
+    if (!uuid || !anchor.mount) return false;
+    const auto volume = SystemVolumeProvider().info(anchor.mount->mountPoint);
+    return volume && volume->uuid && volume->uuid != uuid;
+}
+
 std::optional<Anchor> anchorOf(const DestinationState& destination) {
     const QString root = QDir::cleanPath(destination.rootPath);
     const std::optional<Mount> mount = Mounts::holding(root);
@@ -34,9 +43,23 @@ std::optional<Anchor> anchorOf(const DestinationState& destination) {
         if (!Mounts::isExternal(mountPoint) || (destination.volumeMountPath && mountPoint != volume))
             return std::nullopt;
     }
-    const bool isBelowVolume = root == volume || root.startsWith(volume + u'/');
+    const bool isBelowVolume = Paths::liesIn(root, volume);
+    // So is the mount point of any other drive that had an id of its own.
+    if (destination.volumeUUID && isBelowVolume && mountPoint != volume) return std::nullopt;
     return Anchor{isBelowVolume && volume.size() > mountPoint.size() ? volume : mountPoint,
                   mount && Mounts::isConnected(*mount) ? mount : std::nullopt};
+}
+
+// A new folder that a power cut undoes would take all copies in it along.
+void syncParents(const HeldFolder& volume, QString folder) {
+    while (!folder.isEmpty()) {
+        folder.truncate(std::max<qsizetype>(0, folder.lastIndexOf(u'/')));
+        try {
+            volume.syncFolder(folder);
+        } catch (const TMError& error) {
+            if (error.errorNumber() != EACCES) throw;  // in a folder of others nothing was made
+        }
+    }
 }
 
 }  // namespace
@@ -68,24 +91,23 @@ void CopyPhase::prepareDestinations(bool isResumed) {
         QList<ScannedFile> expected;
         for (const ScannedFile& file : job.files) {
             const DestFileStatus status = destination.status(file.relativePath);
-            if (isResumed && (status == DestFileStatus::copied || status == DestFileStatus::skippedIdentical))
+            if (isResumed &&
+                (status == DestFileStatus::copied || status == DestFileStatus::skippedIdentical ||
+                 status == DestFileStatus::verified))
                 expected << file;
         }
-        preparations.push_back(
-            conductor.send(drive, [context = context, drive, anchor, expected,
-                                   root = QDir::cleanPath(destination.rootPath), folders = job.directories] {
+        preparations.push_back(conductor.send(
+            drive, [context = context, drive, anchor, expected, root = QDir::cleanPath(destination.rootPath),
+                    uuid = destination.volumeUUID, folders = job.directories] {
                 Prepared result;
                 const Device::Use use(*drive->device);
                 try {
-                    if (!anchor || !QFileInfo(anchor->path).isDir()) {
+                    if (!anchor || !QFileInfo(anchor->path).isDir() || isAnother(*anchor, uuid)) {
                         result.isGone = true;
                         return result;
                     }
-                    const HeldFolder volume(anchor->path);
-                    const QString below = QDir(anchor->path).relativeFilePath(root);
-                    const QString relative = below == QLatin1String(".") ? QString() : below;
-                    volume.makeFolder(relative);
-                    const auto folder = std::make_shared<HeldFolder>(volume, relative);
+                    const auto folder = std::make_shared<HeldFolder>(HeldFolder::makeOn(anchor->path, root));
+                    syncParents(HeldFolder(anchor->path), QDir(anchor->path).relativeFilePath(root));
                     for (const QString& name : folders) {
                         folder->makeFolder(name);
                         drive->device->signOfLife();
@@ -277,9 +299,11 @@ void CopyPhase::copyFiles() {
         context->stopped = true;
         conductor.awaitCrew();
         endLine();
+        conductor.endPhase();
         throw;
     }
     conductor.awaitCrew();
+    conductor.endPhase();
 }
 
 // Of the files that were on their way when the run ended, those count that are in place.

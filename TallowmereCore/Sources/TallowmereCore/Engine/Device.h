@@ -3,7 +3,9 @@
 #include <chrono>
 #include <condition_variable>
 #include <functional>
+#include <memory>
 #include <mutex>
+#include <set>
 
 // A card or a drive as its threads see it: whether it still answers, and whose turn it is to read. Always
 // shared, because a thread may hang in the device for much longer than anybody waits for it.
@@ -23,17 +25,36 @@ public:
         Device& device;
     };
 
-    // One file's turn to be read: small files are read side by side, a large one alone.
+    // A place in the line of those who want to read.
+    class Ticket {
+    public:
+        explicit Ticket(std::shared_ptr<Device> device);
+        ~Ticket();  // leaves the line
+        Ticket(const Ticket&) = delete;
+        Ticket& operator=(const Ticket&) = delete;
+
+    private:
+        friend class Device;
+        const std::shared_ptr<Device> device;
+        quint64 number;
+    };
+
+    // So many files at most are read side by side. When they all hang, a pool with this many blocks for each
+    // drive still has some for the others.
+    static constexpr int mostReaders = 6;
+
+    // One file's turn to be read, in the order of the tickets: small files are read side by side, a large one
+    // alone.
     class Turn {
     public:
         // Waits for the turn; throws TMError::cancelled when `stop` says so.
-        Turn(Device& device, bool alone, const std::function<bool()>& stop);
+        Turn(std::unique_ptr<Ticket> ticket, bool alone, const std::function<bool()>& stop);
         ~Turn();
         Turn(const Turn&) = delete;
         Turn& operator=(const Turn&) = delete;
 
     private:
-        Device& device;
+        const std::shared_ptr<Device> device;
         const bool alone;
     };
 
@@ -52,6 +73,8 @@ private:
 
     mutable std::mutex lock;
     std::condition_variable turns;
+    std::set<quint64> line;  // the tickets that wait
+    quint64 lastTicket = 0;
     std::chrono::steady_clock::time_point lastSign;  // of life, while calls are under way
     int calls = 0;
     int readers = 0;

@@ -21,7 +21,11 @@ double seconds(const timespec& time) {
 }  // namespace
 
 FileCopy::FileCopy(CopyContextPtr context, ScannedFile file, std::vector<Target> targets, CopyMode mode)
-    : file(std::move(file)), context(std::move(context)), targets(std::move(targets)), mode(mode) {}
+    : file(std::move(file)),
+      context(std::move(context)),
+      targets(std::move(targets)),
+      mode(mode),
+      ticket(std::make_unique<Device::Ticket>(this->context->card->device)) {}
 
 void FileCopy::run() {
     std::exception_ptr thrown;
@@ -32,6 +36,7 @@ void FileCopy::run() {
     } catch (...) {
         thrown = std::current_exception();
     }
+    ticket.reset();  // it may have come to nothing before it was its turn
     {
         const std::lock_guard guard(lock);
         for (const Part& part : started) part.writer->end(false);  // changes nothing where all went well
@@ -114,7 +119,8 @@ void FileCopy::feed(const std::vector<Part>& parts, quint64 reads, SourceRead& r
     const bool isLarge = file.size >= largeFile;
     BlockHasher hasher(context->algorithms, isLarge);
     {
-        const Device::Turn turn(*card.device, isLarge, stop);
+        if (!ticket) ticket = std::make_unique<Device::Ticket>(card.device);
+        const Device::Turn turn(std::move(ticket), isLarge, stop);
         RawIO::File source;
         struct stat before;
         {
@@ -237,8 +243,9 @@ void FileCopy::loseCard(const TMError& error) {
         if (part == started.rend() || part->writer->isOpen()) destinations << target.destination;
     }
     for (const Part& part : started) part.writer->end(false);
-    entries.push_back(
-        [file = file, read, destinations](JobRecorder& job) { job.notCopied(file, read, destinations); });
+    if (!context->isCancelled())
+        entries.push_back(
+            [file = file, read, destinations](JobRecorder& job) { job.notCopied(file, read, destinations); });
     finished = true;
 }
 

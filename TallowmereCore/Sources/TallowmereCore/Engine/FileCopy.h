@@ -51,6 +51,7 @@ private:
     const CopyContextPtr context;
     const std::vector<Target> targets;
     const CopyMode mode;
+    std::unique_ptr<Device::Ticket> ticket;  // for the first read: the card is read in the job's order
     std::atomic<quint64> bytesRead = 0;
 
     mutable std::mutex lock;

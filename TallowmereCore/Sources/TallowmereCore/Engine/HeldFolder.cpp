@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <QDir>
 #include <QFile>
 
 #include "Platform/FileIO.h"
@@ -36,6 +37,14 @@ HeldFolder::HeldFolder(const HeldFolder& parent, const QString& relativePath)
     const RawIO::File place(FileIO::openBelow(parent.folder.fd(), relativePath));
     if (place.isOpen()) folder = RawIO::File(openat(place.fd(), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (!folder.isOpen()) throw TMError::io(QStringLiteral("open ") + path_, errno);
+}
+
+HeldFolder HeldFolder::makeOn(const QString& volume, const QString& path) {
+    const HeldFolder root(volume);
+    const QString below = QDir(volume).relativeFilePath(QDir::cleanPath(path));
+    const QString relative = below == QLatin1String(".") ? QString() : below;
+    root.makeFolder(relative);
+    return HeldFolder(root, relative);
 }
 
 QString HeldFolder::fullPath(const QString& relativePath) const {

@@ -12,6 +12,8 @@ public:
     explicit HeldFolder(const QString& path);
     // A folder below another one.
     HeldFolder(const HeldFolder& parent, const QString& relativePath);
+    // A folder of a volume, by its full path. It is made when it is missing, but never outside the volume.
+    static HeldFolder makeOn(const QString& volume, const QString& path);
 
     const QString& path() const { return path_; }
     // A path that leads here, whatever is mounted at the usual one by now. For this process only.

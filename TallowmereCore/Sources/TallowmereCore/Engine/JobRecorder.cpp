@@ -159,15 +159,14 @@ void JobRecorder::registerDestError(qsizetype destination, const TMError& error,
     DestinationState& state = job.destinations[destination];
     const CopyPlacePtr drive = context->drives[size_t(destination)];
     ++state.ioErrors;
+    if (drive->isGone) return;  // one drop-out is one problem, however many files it touches
     const bool isHung = error.errorNumber() == ETIMEDOUT;
     // A drive that was pulled out still looks mounted and answers with all kinds of errors.
-    const bool isPresent =
-        isHung || callWithin(context->patience, [drive] { return drive->isPresent(); }).value_or(false);
-    const auto reason = isPresent ? offlineReason(error) : disconnected;
-    const bool wasOffline = state.offline;
-    if (reason) markOffline(destination, *reason);
-    // One drop-out is one problem, however many files it touches.
-    if (!path || (isHung ? state.ioErrors > 1 : wasOffline && !isPresent)) return;
+    drive->isGone =
+        !isHung && !callWithin(context->patience, [drive] { return drive->isPresent(); }).value_or(false);
+    if (const auto reason = drive->isGone ? disconnected : offlineReason(error))
+        markOffline(destination, *reason);
+    if (!path || (isHung && state.ioErrors > 1)) return;
     raise(Severity::error, "dest-write",
           {QStringLiteral("Schreibfehler auf „") + state.volumeName + QStringLiteral("“ bei ") + *path +
                QStringLiteral(": ") + error.text().de,

@@ -24,8 +24,10 @@ void JobStore::save(const JobState& job, bool force) {
     } catch (const std::exception& error) {
         SaveProblems::report(file, error);
     }
-    const auto duration = std::chrono::steady_clock::now() - start;
-    nextSave.insert(job.id, start + std::max<Moment::duration>(std::chrono::seconds(1), 10 * duration));
+    // Large jobs take long to write; yet after one slow moment of the disk, the next save must not be far.
+    const Moment::duration pause = 10 * (std::chrono::steady_clock::now() - start);
+    nextSave.insert(job.id, start + std::clamp<Moment::duration>(pause, std::chrono::seconds(1),
+                                                                 std::chrono::seconds(10)));
 }
 
 std::optional<JobState> JobStore::load(const QUuid& id) const {

@@ -23,10 +23,16 @@ void Mailbox::wait(std::chrono::milliseconds limit) {
         const auto call = calls.front();
         calls.pop_front();
         guard.unlock();
-        call->work();
+        std::exception_ptr failure;
+        try {
+            call->work();
+        } catch (...) {
+            failure = std::current_exception();
+        }
         guard.lock();
         call->done = true;
         handled.notify_all();
+        if (failure) std::rethrow_exception(failure);
     }
 }
 

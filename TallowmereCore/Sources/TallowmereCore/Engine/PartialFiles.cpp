@@ -4,9 +4,9 @@
 #include <unistd.h>
 
 #include <QFile>
+#include <QRandomGenerator>
 #include <QRegularExpression>
 #include <atomic>
-#include <random>
 
 #include "Engine/RawIO.h"
 #include "Platform/FolderWalk.h"
@@ -18,7 +18,7 @@ constexpr qsizetype longestName = 200;  // in bytes; file systems allow 255 for 
 
 QString runID() {
     static std::atomic<quint64> counter = 0;
-    const quint32 id = std::random_device()() ^ quint32(getpid());
+    const quint32 id = QRandomGenerator::global()->generate() ^ quint32(getpid());
     return QString::number(id, 36) + QString::number(++counter, 36);
 }
 

@@ -18,6 +18,8 @@ namespace {
 // What every drive in use accepts as the unit of a direct transfer.
 constexpr size_t directUnit = 4096;
 
+constexpr size_t largePage = 2 * 1024 * 1024;
+
 [[noreturn]] void fail(const QString& operation, int error = errno) {
     throw TMError::io(operation, error);
 }
@@ -36,9 +38,12 @@ void RawIO::FreeAligned::operator()(unsigned char* memory) const {
 }
 
 RawIO::Buffer RawIO::alignedBuffer(size_t size) {
-    const size_t rounded = std::max(alignment, (size + alignment - 1) / alignment * alignment);
-    auto* memory = static_cast<unsigned char*>(std::aligned_alloc(alignment, rounded));
+    // Large buffers of large pages: the system then has 512 times less to do for each transfer.
+    const size_t unit = size >= largePage ? largePage : alignment;
+    const size_t rounded = std::max(unit, (size + unit - 1) / unit * unit);
+    auto* memory = static_cast<unsigned char*>(std::aligned_alloc(unit, rounded));
     if (!memory) throw std::bad_alloc();
+    if (unit == largePage) madvise(memory, rounded, MADV_HUGEPAGE);
     return Buffer(memory);
 }
 
@@ -65,7 +70,9 @@ int RawIO::openRead(const QString& path) {
     struct stat status;
     if (fstat(file.fd(), &status) != 0) fail(QStringLiteral("open ") + path);
     if (!S_ISREG(status.st_mode)) fail(QStringLiteral("open ") + path, EINVAL);
+    // Some file systems have no direct transfers, or quietly do without: what they remember must not be read.
     FileIO::setDirect(file.fd(), true);
+    FileIO::dropCache(file.fd());
     return file.release();
 }
 

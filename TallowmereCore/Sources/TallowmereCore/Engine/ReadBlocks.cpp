@@ -29,7 +29,8 @@ quint64 readBlocks(int fd, quint64 size, Device& device, BlockPool& pool, const 
         if (block->count == 0) return total;
         std::memset(block->bytes.get() + block->count, 0, paddedSize(*block) - block->count);
         total += block->count;
-        const bool isLast = block->count < block->capacity;
+        // What has grown is not what was asked for, and may grow for ever.
+        const bool isLast = block->count < block->capacity || total > size;
         take(block);
         if (isLast) return total;
     }
@@ -43,7 +44,7 @@ ReadFileResult readAndHash(const CopyPlace& place, const QString& relativePath, 
     BlockHasher hasher(algorithms, isLarge);
     ReadFileResult result;
     {
-        const Device::Turn turn(*place.device, isLarge, stop);
+        const Device::Turn turn(std::make_unique<Device::Ticket>(place.device), isLarge, stop);
         RawIO::File file;
         {
             const Device::Use use(*place.device);

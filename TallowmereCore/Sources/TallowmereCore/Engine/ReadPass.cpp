@@ -3,12 +3,6 @@
 #include "Engine/AppLog.h"
 #include "Platform/FileIO.h"
 
-namespace {
-
-constexpr int sideBySide = 6;
-
-}  // namespace
-
 ReadPass::ReadPass(CopyContextPtr context, CopyPlacePtr place, std::vector<File> list)
     : context(std::move(context)), place_(std::move(place)), files(std::move(list)), results(files.size()) {
     for (const File& file : files) total += file.size;
@@ -19,7 +13,7 @@ void ReadPass::start() {
     workers = 1;
     context->crew.start(place_->device, [self = shared_from_this()] {
         self->emptyCaches();
-        for (size_t i = 1; i < std::min<size_t>(sideBySide, self->files.size()); ++i) {
+        for (size_t i = 1; i < std::min<size_t>(Device::mostReaders, self->files.size()); ++i) {
             {
                 const std::lock_guard guard(self->lock);
                 ++self->workers;

@@ -9,8 +9,10 @@
 
 namespace {
 
-// So much may wait in the drive's own cache. The last flush is short, and each one is a sign of life.
+// So much may wait in the drive's own cache, or in the system's for file systems that run as a program. The
+// last flush is then short, and each one is a sign of life.
 constexpr quint64 flushInterval = 256 * 1024 * 1024;
+constexpr quint64 flushIntervalOfPrograms = 64 * 1024 * 1024;
 
 constexpr quint64 leastMeteredSize = 8 * 1024 * 1024;
 
@@ -159,12 +161,14 @@ void Writer::write() {
         FileIO::preallocate(output.fd(), file.size);
     }
     try {
+        const bool isProgram = !drive->mount || drive->mount->major == 0;
+        const quint64 interval = isProgram ? flushIntervalOfPrograms : flushInterval;
         quint64 unflushed = 0;
         while (const BlockPtr block = next()) {
             timed(block->count,
                   [&] { RawIO::writeFully(output.fd(), block->bytes.get(), paddedSize(*block)); });
             unflushed += block->count;
-            if (unflushed >= flushInterval) {
+            if (unflushed >= interval) {
                 timed(0, [&] { RawIO::fullSync(output.fd()); });
                 unflushed = 0;
             }

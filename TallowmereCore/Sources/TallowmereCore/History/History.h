@@ -63,13 +63,6 @@ public:
 
 private:
     struct Snapshot;  // one state of the history, never changed once it is published
-    // A record and its text as it stands in the file. Encoding everything takes seconds, so a save encodes
-    // only the records that changed.
-    struct EncodedCard {
-        CardRecord record;
-        QByteArray text;
-    };
-
     std::shared_ptr<const Snapshot> snapshot() const;
     void note(const CardRecord& record) const;
 

@@ -54,6 +54,26 @@ QStringList ignorePatterns(const JobState& job) {
     return patterns;
 }
 
+bool isFolder(const QString& path) {
+    const auto status = RawIO::stat(path);
+    return status && S_ISDIR(status->st_mode);
+}
+
+// Copies the lists that came with a card. What the drive has already stays.
+void copyLists(const QString& source, const HeldFolder& target) {
+    ListFiles::copyMissing(source, target);
+    const QString chain = source + u'/' + MHLChain::fileName;
+    if (!RawIO::stat(chain) || target.stat(MHLChain::fileName)) return;
+    try {
+        MHLChain::load(source);
+    } catch (const TMError& error) {
+        // On the drive it would keep every list from being written, now and later.
+        AppLog::write(QStringLiteral("the card's chain file is not copied: ") + error.description());
+        return;
+    }
+    ListFiles::write(target, MHLChain::fileName, readFile(chain, SimpleXML::sidecarLimit), false);
+}
+
 // The lists of one destination.
 class Lists {
 public:
@@ -64,9 +84,6 @@ public:
         requireDrive(destination);
         readKnown(MHLJob::carryOverSourceHistory(job, destination));
 
-        QStringList folders = FileScanner().scan(destination.rootPath).directories + job.directories;
-        folders.removeDuplicates();
-
         QList<MHLWriter::FileInput> files;
         for (const ScannedFile& file : job.files) {
             const auto hashes = hashesOf(file);
@@ -76,7 +93,7 @@ public:
                                           action(file),          job.copyEnded.value_or(clock.now())};
         }
         const MHLWriter writer{creator, clock, QTimeZone::systemTimeZone()};
-        const QString list = writer.writeGeneration(destination.rootPath, files, folders,
+        const QString list = writer.writeGeneration(destination.rootPath, files, folders(),
                                                     QStringLiteral("transfer"), ignorePatterns(job));
         if (job.algorithms.contains(HashAlgorithm::blake3)) {
             try {
@@ -98,6 +115,16 @@ private:
         } catch (const TMError& error) {
             AppLog::write(QStringLiteral("the card's hash lists cannot be read: ") + error.description());
         }
+    }
+
+    // Those of the card and those of the drive, which may hold a name in another Unicode form.
+    QStringList folders() const {
+        QStringList all = job.directories;
+        QSet<QString> known;
+        for (const QString& folder : all) known << MHLReader::key(folder);
+        for (const QString& folder : FileScanner().scan(destination.rootPath).directories)
+            if (!known.contains(MHLReader::key(folder))) all << folder;
+        return all;
     }
 
     QMap<HashAlgorithm, QString> hashesOf(const ScannedFile& file) const {
@@ -167,21 +194,18 @@ MHLJob::Result MHLJob::write(const JobState& job, const MHLCreator& creator, con
 }
 
 bool MHLJob::carryOverSourceHistory(const JobState& job, const DestinationState& destination) {
-    const QString source = job.sourceRoot + QStringLiteral("/ascmhl");
-    const auto status = RawIO::stat(source);
-    if (!status || !S_ISDIR(status->st_mode)) return false;
-    const HeldFolder target = ListFiles::open(MHLLocation::writeFolder(destination.rootPath));
-    ListFiles::copyMissing(source, target);
-    const QString chain = source + u'/' + MHLChain::fileName;
-    if (!RawIO::stat(chain) || target.stat(MHLChain::fileName)) return true;
-    try {
-        MHLChain::load(source);
-    } catch (const TMError& error) {
-        // On the drive it would keep every list from being written, now and later.
-        AppLog::write(QStringLiteral("the card's chain file is not copied: ") + error.description());
-        return true;
+    // Cameras also keep lists in the folders of their rolls. They belong to the card, and a copy leaves out
+    // every folder of this name.
+    for (const QString& folder : job.directories) {
+        const QString lists = folder + QStringLiteral("/ascmhl");
+        if (!isFolder(job.sourceRoot + u'/' + lists)) continue;
+        const HeldFolder root(destination.rootPath);
+        root.makeFolder(lists);
+        copyLists(job.sourceRoot + u'/' + lists, HeldFolder(root, lists));
     }
-    ListFiles::write(target, MHLChain::fileName, readFile(chain, SimpleXML::sidecarLimit), false);
+    const QString own = job.sourceRoot + QStringLiteral("/ascmhl");
+    if (!isFolder(own)) return false;
+    copyLists(own, ListFiles::open(MHLLocation::writeFolder(destination.rootPath)));
     return true;
 }
 

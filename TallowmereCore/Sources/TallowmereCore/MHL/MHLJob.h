@@ -23,7 +23,8 @@ struct Result {
 // Never throws; a drive that fails or hangs does not keep the others from their lists.
 Result write(const JobState& job, const MHLCreator& creator, const Clock& clock);
 
-// Brings the lists that came with the card. False when the source has none.
+// Brings the lists that came with the card. False when the source has none of its own, whatever its folders
+// have.
 bool carryOverSourceHistory(const JobState& job, const DestinationState& destination);
 
 // The plain list of BLAKE3 checksums beside the reports, one line per verified file. Gives its path; none

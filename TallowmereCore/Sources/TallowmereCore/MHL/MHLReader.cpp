@@ -205,9 +205,13 @@ MHLReader::Entries MHLReader::expectedHashes(const QList<MHLGeneration>& generat
                 continue;
             }
             if (isFailedCheck && !unproved.contains(path)) continue;
-            if (isTransfer && !file.hashes.isEmpty()) known->hashes.clear();
+            // Nothing is left of failed checks once a good one comes.
+            const bool startsAfresh = isTransfer || (!isFailedCheck && unproved.contains(path));
+            if (startsAfresh && !file.hashes.isEmpty()) {
+                known->hashes.clear();
+                unproved.remove(path);
+            }
             fold(*known, file);
-            if (!isFailedCheck) unproved.remove(path);
         }
     }
     return entries;

@@ -28,8 +28,8 @@ HashAlgorithm algorithmFor(const MHLFileEntry& entry) {
     return HashAlgorithm::xxh64;
 }
 
-// Which paths the lists leave out. A list does not hide a file that it names itself, nor what a later one
-// names: patterns may come from another tool or from the card.
+// Which paths the lists leave out. A pattern hides no file that a later list names: it may come from another
+// tool or from the card.
 class IgnoreRules {
 public:
     explicit IgnoreRules(const QList<MHLGeneration>& generations) {

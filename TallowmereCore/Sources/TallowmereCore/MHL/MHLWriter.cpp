@@ -20,7 +20,7 @@ QString nameOfList(qint64 sequence, const QString& root, Date date) {
     for (QChar& c : folder)
         if (c == u':' || c < u' ') c = u'_';
     // With number and date it still has to be a file name.
-    while (folder.toUtf8().size() > 200) folder.chop(1);
+    while (folder.toUtf8().size() > 200) folder.chop(folder.back().isLowSurrogate() ? 2 : 1);
     const QDateTime utc = QDateTime::fromSecsSinceEpoch(qint64(std::floor(secondsSince1970(date))), Qt::UTC);
     return QStringLiteral("%1_%2_%3Z.mhl")
         .arg(QStringLiteral("%1").arg(sequence, 4, 10, QLatin1Char('0')), folder,

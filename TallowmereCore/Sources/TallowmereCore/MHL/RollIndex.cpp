@@ -41,15 +41,23 @@ void forget(QMap<QString, Kept>::iterator entry) {
     kept.erase(entry);
 }
 
+std::optional<quint64> parseDigest(const QString& hash) {
+    bool isNumber = false;
+    const quint64 digest = hash.toULongLong(&isNumber, 16);
+    return isNumber && hash.size() == 16 ? std::optional(digest) : std::nullopt;
+}
+
+// The newest checksums come last. A copy that failed a check is none, whatever kind of checksum showed it,
+// until a newer list says that it is good.
 std::optional<quint64> digestOf(const MHLFileEntry& entry) {
+    std::optional<quint64> digest;
     for (const MHLHashValue& hash : entry.hashes) {
-        if (hash.algorithm != HashAlgorithm::xxh64) continue;
-        bool isNumber = false;
-        const quint64 digest = hash.value.toULongLong(&isNumber, 16);
-        const bool isProved = hash.action != MHLAction::failed;
-        return isNumber && isProved && hash.value.size() == 16 ? std::optional(digest) : std::nullopt;
+        if (hash.action == MHLAction::failed)
+            digest.reset();
+        else if (hash.algorithm == HashAlgorithm::xxh64)
+            digest = parseDigest(hash.value);
     }
-    return std::nullopt;
+    return digest;
 }
 
 }  // namespace
@@ -89,7 +97,7 @@ std::shared_ptr<const RollIndex> RollIndex::of(const QString& root) {
     }
     const auto generations = MHLReader::history(root);
     if (generations.isEmpty()) return nullptr;
-    const auto index = std::make_shared<const RollIndex>(MHLReader::expectedHashes(generations));
+    const auto index = std::make_shared<const RollIndex>(MHLReader::latestHashes(generations));
 
     const std::lock_guard guard(keepLock);
     const auto old = kept.find(folder);

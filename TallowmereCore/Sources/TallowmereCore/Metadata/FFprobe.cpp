@@ -13,6 +13,7 @@
 namespace {
 
 constexpr double timeLimit = 60;
+constexpr qsizetype longestAnswer = 10'000'000;  // it repeats the file's tags, whatever their length
 
 std::optional<QString> find() {
     for (const char* folder : {"/opt/homebrew/bin", "/usr/local/bin"}) {
@@ -68,7 +69,7 @@ std::optional<ClipMetadata> FFprobe::probe(const QString& file) {
         *path(),
         {"-v", "quiet", "-print_format", "json", "-show_streams", "-show_format", "-format_whitelist",
          formats, "-pattern_type", "none", QFileInfo(file).absoluteFilePath()},
-        std::nullopt, timeLimit);
+        std::nullopt, timeLimit, [](const QByteArray& output) { return output.size() < longestAnswer; });
     return result.output ? read(*result.output, file) : std::nullopt;
 }
 

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr double timeLimit = 30;
+constexpr qsizetype longestFacts = 100'000'000;
 
 QString& chosenProgram() {
     static QString path;
@@ -29,7 +30,7 @@ public:
     bool read(QByteArray& output) {
         if (!facts) {
             const qsizetype end = output.indexOf('\n');
-            if (end < 0) return true;
+            if (end < 0) return output.size() < longestFacts;
             facts = fromJSON<MediaFacts>(parseJSON(output.left(end)));
             output.remove(0, end + 1);
         }

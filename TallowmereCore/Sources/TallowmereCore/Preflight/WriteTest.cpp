@@ -1,14 +1,11 @@
 #include "Preflight/WriteTest.h"
 
 #include <errno.h>
-#include <unistd.h>
 
-#include <QFile>
 #include <QUuid>
 #include <cstring>
-#include <filesystem>
 
-#include "Engine/RawIO.h"
+#include "Engine/HeldFolder.h"
 #include "Platform/Mounts.h"
 #include "Support/TimedCall.h"
 
@@ -17,35 +14,32 @@ namespace {
 constexpr std::chrono::seconds limit(60);
 constexpr size_t testSize = 4096;
 
-bool comesBack(const QString& path) {
+bool comesBack(const HeldFolder& folder, const QString& name) {
     const RawIO::Buffer written = RawIO::alignedBuffer(testSize);
     for (size_t i = 0; i < testSize; ++i) written[i] = static_cast<unsigned char>(i);
-    const RawIO::File output(RawIO::createExclusive(path));
+    const RawIO::File output(folder.createExclusive(name));
     RawIO::writeFully(output.fd(), written.get(), testSize);
     RawIO::fullSync(output.fd());
 
     const RawIO::Buffer read = RawIO::alignedBuffer(testSize);
-    const RawIO::File input(RawIO::openRead(path));
+    const RawIO::File input(folder.openRead(name));
     return RawIO::readFully(input.fd(), read.get(), testSize) == testSize &&
            std::memcmp(read.get(), written.get(), testSize) == 0;
 }
 
-bool testFolder(const QString& folder, const QString& mountPath) {
-    if (Mounts::isExternal(mountPath) && Mounts::driveRoot(folder) != mountPath)
-        throw TMError::io(QStringLiteral("create ") + folder, ENODEV);
-    std::error_code error;
-    std::filesystem::create_directories(QFile::encodeName(folder).toStdString(), error);
-    if (error) throw TMError::io(QStringLiteral("create ") + folder, error.value());
-
-    const QString id = QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
-    const QString path = folder + QStringLiteral("/.tallowmere-writetest-") + id;
+bool testFolder(const QString& path, const QString& mountPath) {
+    if (Mounts::isExternal(mountPath) && Mounts::driveRoot(path) != mountPath)
+        throw TMError::io(QStringLiteral("create ") + path, ENODEV);
+    const HeldFolder folder = HeldFolder::makeOn(mountPath, path);
+    const QString name = QStringLiteral(".tallowmere-writetest-") +
+                         QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
     try {
-        const bool isGood = comesBack(path);
-        if (unlink(QFile::encodeName(path).constData()) != 0)
-            throw TMError::io(QStringLiteral("remove ") + path, errno);
+        const bool isGood = comesBack(folder, name);
+        folder.removeFile(name);
+        if (folder.stat(name)) throw TMError::io(QStringLiteral("remove ") + path + u'/' + name, EIO);
         return isGood;
     } catch (const TMError&) {
-        QFile::remove(path);
+        folder.removeFile(name);
         throw;
     }
 }

@@ -73,7 +73,7 @@ DayPlanStatus DayPlanChecker::check(const DayPlan& plan, const QList<CardRecord>
     for (const CardRecord& card : records)
         if (card.day == plan.day || ShootDay::day(card.createdAt, timeZone) == plan.day) cards.append(card);
     std::stable_sort(cards.begin(), cards.end(),
-                     [](const CardRecord& a, const CardRecord& b) { return a.roll < b.roll; });
+                     [](const CardRecord& a, const CardRecord& b) { return Text::precedes(a.roll, b.roll); });
 
     for (const CardRecord& card : cards) {
         if (Line* line = lineFor(card, status.lines))

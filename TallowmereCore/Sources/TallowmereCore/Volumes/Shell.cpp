@@ -135,9 +135,14 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
         }
         if (waiting[0].revents) {
             drain(out.reading, output);
-            if (reader && !reader(output)) {
+            try {
+                if (reader && !reader(output)) {
+                    terminate(process, std::move(handle));
+                    return {-3, std::nullopt, QString::fromUtf8(errors)};
+                }
+            } catch (...) {
                 terminate(process, std::move(handle));
-                return {-3, std::nullopt, QString::fromUtf8(errors)};
+                throw;
             }
         }
         if (waiting[1].revents) drain(err.reading, errors);

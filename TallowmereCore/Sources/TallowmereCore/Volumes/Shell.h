@@ -18,7 +18,7 @@ struct Result {
 // ended and reaped: asked to end when the time is up, killed 2 s later.
 //
 // A reader sees the output whenever more of it has come, and may take away what it has read. It says whether it
-// wants more; if not, the command is ended.
+// wants more; if not, the command is ended. What it throws ends the command too, and is thrown here.
 using Reader = std::function<bool(QByteArray& output)>;
 Result run(const QString& path, const QStringList& arguments, const std::optional<QByteArray>& input, double timeout,
            const Reader& reader = nullptr);

@@ -32,6 +32,7 @@ void ProjectTemplateStore::add(const ProjectTemplate& newTemplate, const QString
     QList<ProjectTemplate> templates = load(path);
     templates.removeIf([&](const ProjectTemplate& old) { return Text::equal(old.name, newTemplate.name); });
     templates.append(newTemplate);
+    // Not the order of file names (NameOrder): numbers count digit by digit, and equal names stay in place.
     QCollator order;
     order.setCaseSensitivity(Qt::CaseInsensitive);
     std::stable_sort(templates.begin(), templates.end(),
