@@ -248,6 +248,15 @@ TEST_F(CopyEngineTest, ADriveThatIsNotMountedIsNoFolder) {
     EXPECT_EQ(job.phase, JobPhase::failed);
 }
 
+TEST_F(CopyEngineTest, TwoCopiesInOnePlaceAreOneCopy) {
+    JobState job = newJob();
+    job.destinations[1].rootPath = job.destinations[0].rootPath + '/';
+    job.destinations[1].volumeMountPath = job.destinations[0].volumeMountPath;
+    run(job);
+    EXPECT_EQ(codes(job), "dest-offline");
+    EXPECT_EQ(job.verifiedDestinationCount(), 1);
+}
+
 TEST_F(CopyEngineTest, ACardThatCannotBeListedIsNotEmpty) {
     JobState job = newJob();
     job.files.clear();

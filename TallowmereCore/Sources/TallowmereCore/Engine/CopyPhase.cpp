@@ -1,7 +1,5 @@
 #include "Engine/CopyPhase.h"
 
-#include <unistd.h>
-
 #include <QDir>
 
 #include "Engine/PartialFiles.h"
@@ -85,7 +83,12 @@ void CopyPhase::prepareDestinations(bool isResumed) {
     std::vector<std::future<Prepared>> preparations;
     for (qsizetype i = 0; i < job.destinations.size(); ++i) {
         const DestinationState& destination = job.destinations[i];
-        const auto anchor = anchorOf(destination);
+        // Two copies in one place are one copy.
+        const bool isTaken = std::any_of(
+            job.destinations.cbegin(), job.destinations.cbegin() + i, [&](const DestinationState& other) {
+                return QDir::cleanPath(other.rootPath) == QDir::cleanPath(destination.rootPath);
+            });
+        const auto anchor = isTaken ? std::nullopt : anchorOf(destination);
         const CopyPlacePtr drive = context->drives[size_t(i)];
         if (anchor) drive->mount = anchor->mount;
         QList<ScannedFile> expected;
@@ -164,11 +167,12 @@ void CopyPhase::flushDestinations() {
                     RawIO::File marker;
                     try {
                         marker = RawIO::File(root.createExclusive(flushMarker));
+                        RawIO::writeFully(marker.fd(), "1", 1);
                     } catch (const TMError&) {
+                        root.removeFile(flushMarker);
                         return std::nullopt;  // no room for it on a full drive
                     }
-                    const bool isWritten = write(marker.fd(), "1", 1) == 1;
-                    if (isWritten) RawIO::fullSync(marker.fd());
+                    RawIO::fullSync(marker.fd());
                     root.removeFile(flushMarker);
                 } catch (const TMError& error) {
                     root.removeFile(flushMarker);
