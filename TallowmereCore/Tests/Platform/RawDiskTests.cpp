@@ -5,9 +5,9 @@
 #include <QFile>
 #include <cerrno>
 
+#include "Kit/LoopDevice.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
-#include "Platform/Disks.h"
 #include "Support/TMError.h"
 
 namespace {
@@ -26,8 +26,8 @@ int errorOf(const std::function<void()>& call) {
 TEST(RawDisk, ReadsAndWritesSectorsOfACardThatNobodyElseUses) {
     NEEDS_DISKS();
     TestDrive card({.name = "A001", .size = 16 << 20});
-    const QString name = card.disk().section('/', -1);
     {
+        const QString name = card.disk().section('/', -1);
         // Looking at a mounted card is allowed, changing it is not.
         RawDisk disk(name, false);
         EXPECT_EQ(disk.sectorSize(), 512);
@@ -37,11 +37,12 @@ TEST(RawDisk, ReadsAndWritesSectorsOfACardThatNobodyElseUses) {
         EXPECT_EQ(errorOf([&] { disk.read(32767, 2); }), ENXIO);
         EXPECT_EQ(errorOf([&] { RawDisk(name, true); }), EBUSY);
     }
-    ASSERT_EQ(Disks::current()->unmount(name, std::chrono::seconds(100)).value_or(""), "");
+    card.eject();
 
+    const QString unmounted = LoopDevice::attach(card.image());
     const QByteArray sectors(3 * 512, 'x');
     {
-        RawDisk disk(name, true);
+        RawDisk disk(unmounted.section('/', -1), true);
         disk.write(32765, sectors);
         EXPECT_EQ(disk.read(32765, 3), sectors);
         EXPECT_EQ(errorOf([&] { disk.write(32766, sectors); }), ENXIO);
@@ -49,6 +50,7 @@ TEST(RawDisk, ReadsAndWritesSectorsOfACardThatNobodyElseUses) {
         disk.close();
         disk.close();
     }
+    LoopDevice::detach(unmounted);
     EXPECT_EQ(TestFiles::read(card.image()).last(3 * 512), sectors);
     EXPECT_EQ(errorOf([] { RawDisk("nothing", false); }), ENOENT);
 }
