@@ -67,7 +67,15 @@ int FileIO::renameNoReplace(const QString& from, const QString& to) {
 }
 
 void FileIO::preallocate(int fd, quint64 size) {
-    if (size > 0) fallocate(fd, 0, 0, off_t(size));
+    // Without changing the file's size: FAT would fill all of it with zeros first.
+    if (size > 0) fallocate(fd, FALLOC_FL_KEEP_SIZE, 0, off_t(size));
+}
+
+bool FileIO::isMounted(int folder) {
+    struct statx status;
+    if (statx(folder, "", AT_EMPTY_PATH, STATX_BASIC_STATS, &status) != 0) return false;
+    return !(status.stx_attributes_mask & STATX_ATTR_MOUNT_ROOT) ||
+           (status.stx_attributes & STATX_ATTR_MOUNT_ROOT);
 }
 
 int FileIO::openBelow(int folder, const QString& relativePath) {

@@ -23,6 +23,9 @@ int renameNoReplace(const QString& from, const QString& to);
 // Asks for the room of a whole file at once, so that it lies in one piece. Not every file system can.
 void preallocate(int fd, quint64 size);
 
+// Whether an open folder is where a file system is mounted, and not the empty folder below.
+bool isMounted(int folder);
+
 // Opens a folder below an open one, as a mere place to reach files from. It never leaves the file system nor
 // the open folder, neither by ".." nor by a link. -1 and errno when it fails.
 int openBelow(int folder, const QString& relativePath);

@@ -71,10 +71,11 @@ TEST_F(CopyEngineTest, CopiesEverythingAndProvesIt) {
     const auto openFilesAndThreads = [] {
         return QDir("/proc/self/fd").entryList().size() + 1000 * QDir("/proc/self/task").entryList().size();
     };
+    std::thread([] {}).join();  // sanitizers start a thread of their own with the first one
     const auto before = openFilesAndThreads();
     JobState job = newJob({HashAlgorithm::xxh64, HashAlgorithm::md5, HashAlgorithm::blake3});
     run(job);
-    EXPECT_EQ(openFilesAndThreads(), before);
+    EXPECT_TRUE(eventually([&] { return openFilesAndThreads() == before; }));
     EXPECT_EQ(codes(job), "");
     EXPECT_EQ(job.phase, JobPhase::done);
     EXPECT_TRUE(job.secondReadDone && job.finalCheckPassed);
@@ -246,6 +247,15 @@ TEST_F(CopyEngineTest, ADriveThatIsNotMountedIsNoFolder) {
     EXPECT_TRUE(job.issues[0].message.en.startsWith("“NotMounted” failed (the drive disconnected"));
     EXPECT_EQ(job.verifiedDestinationCount(), 0);
     EXPECT_EQ(job.phase, JobPhase::failed);
+}
+
+TEST_F(CopyEngineTest, TwoCopiesInOnePlaceAreOneCopy) {
+    JobState job = newJob();
+    job.destinations[1].rootPath = job.destinations[0].rootPath + '/';
+    job.destinations[1].volumeMountPath = job.destinations[0].volumeMountPath;
+    run(job);
+    EXPECT_EQ(codes(job), "dest-offline");
+    EXPECT_EQ(job.verifiedDestinationCount(), 1);
 }
 
 TEST_F(CopyEngineTest, ACardThatCannotBeListedIsNotEmpty) {

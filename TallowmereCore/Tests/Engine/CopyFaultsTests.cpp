@@ -16,6 +16,13 @@ namespace {
 const TestFile large{"DCIM/A001.MOV", 12 << 20};
 const QList<TestFile> clips{large, {"DCIM/A002.MOV", 5 << 20, large.modified, 2}, {"DCIM/A003.XML", 4000}};
 
+// Long enough for a healthy drive on a busy machine.
+#ifdef __SANITIZE_THREAD__
+constexpr std::chrono::seconds patience(30);
+#else
+constexpr std::chrono::seconds patience(4);
+#endif
+
 class CopyFaults : public testing::Test {
 protected:
     void SetUp() override {
@@ -51,7 +58,7 @@ protected:
 
     void run(JobState& job) {
         CopyEngine engine(options, cancel);
-        engine.patience = std::chrono::seconds(4);
+        engine.patience = patience;
         engine.afterBlockRead = afterBlockRead;
         engine.onStateChange = onStateChange;
         engine.onProgress = [](const CopyProgress& progress) { EXPECT_LE(progress.fraction(), 1); };
@@ -119,7 +126,7 @@ TEST_F(CopyFaults, ADriveThatHangsInTheReadBackIsLeftBehind) {
     first->faults().heal();
     EXPECT_EQ(codes(job), "dest-offline dest-write");
     EXPECT_EQ(job.destinations[0].status(large.path), DestFileStatus::verifyFailed);
-    EXPECT_TRUE(job.destinations[0].files[large.path].message->startsWith("keine Antwort seit 4 s"));
+    EXPECT_TRUE(job.destinations[0].files[large.path].message->startsWith("keine Antwort seit "));
     expectComplete(job, 1);
     EXPECT_TRUE(job.secondReadDone);
 }
@@ -192,7 +199,7 @@ TEST_F(CopyFaults, AHangingCardIsWaitedForOnce) {
     QElapsedTimer timer;
     timer.start();
     run(job);
-    EXPECT_LT(timer.elapsed(), 12'000);
+    EXPECT_LT(std::chrono::milliseconds(timer.elapsed()), 3 * patience) << "waited for every file";
     card->faults().heal();
     EXPECT_TRUE(codes(job).starts_with("source-read source-read "));
     EXPECT_TRUE(codes(job).ends_with(" second-read-hung"));

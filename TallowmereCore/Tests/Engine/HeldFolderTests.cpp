@@ -5,6 +5,7 @@
 #include <QDir>
 
 #include "Kit/TemporaryFolder.h"
+#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Support/TMError.h"
 
@@ -39,6 +40,16 @@ TEST(HeldFolder, ReachesOnlyWhatLiesBelow) {
     EXPECT_EQ(drive.stat("link/secret"), std::nullopt);
     drive.removeFile("link/secret");
     EXPECT_EQ(QDir(folder.path("outside")).entryList(QDir::Files), QStringList("secret"));
+}
+
+TEST(HeldFolder, IsNotMadeWhereADriveIsMissing) {
+    NEEDS_DISKS();
+    TestDrive drive;
+    EXPECT_EQ(errorOf([&] { HeldFolder::makeOn(drive.path(), drive.path("Day1")); }), 0);
+    drive.eject();
+    QDir().mkpath(drive.path());
+    EXPECT_EQ(errorOf([&] { HeldFolder::makeOn(drive.path(), drive.path("Day1")); }), ENODEV);
+    EXPECT_TRUE(QDir(drive.path()).isEmpty());
 }
 
 TEST(HeldFolder, StaysWhereItIsWhenItsPathLeadsElsewhere) {

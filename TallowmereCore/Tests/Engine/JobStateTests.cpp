@@ -102,6 +102,11 @@ TEST(JobState, FindsRollFoldersAgainAfterARemount) {
     state.destinations.removeAt(1);
     EXPECT_TRUE(state.remap({volume("/", "U1")}));
     EXPECT_EQ(state.destinations[0].rootPath, "/Day1/A001");
+
+    JobState clones =
+        job({}, {destination("/Volumes/B1/A"), destination("/Volumes/B2/A", "/Volumes/B2", "U1")});
+    EXPECT_TRUE(clones.remap({volume("/Volumes/B1", "U1"), volume("/Volumes/B2", "U1")}));
+    EXPECT_EQ(clones.destinations[1].rootPath, "/Volumes/B2/A");
 }
 
 TEST(JobState, SurvivesItsFileAndIsReadStrictly) {

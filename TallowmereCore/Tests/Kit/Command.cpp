@@ -1,17 +1,15 @@
 #include "Kit/Command.h"
 
-#include <QProcess>
+#include <QStandardPaths>
 #include <stdexcept>
 
+#include "Volumes/Shell.h"
+
+// Not with QProcess: the thread sanitizer loses sight of every thread that has started one.
 QByteArray runTool(const QString& program, const QStringList& arguments) {
-    QProcess process;
-    process.setStandardInputFile(QProcess::nullDevice());
-    process.start(program, arguments);
-    const bool ended = process.waitForFinished(60'000);
-    if (ended && process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0)
-        return process.readAllStandardOutput();
-    const QString reason =
-        ended ? QString::fromLocal8Bit(process.readAllStandardError()) : process.errorString();
+    const Shell::Result result =
+        Shell::run(QStandardPaths::findExecutable(program), arguments, std::nullopt, 60);
+    if (result.output) return *result.output;
     throw std::runtime_error(
-        QStringLiteral("%1 %2: %3").arg(program, arguments.join(u' '), reason).toStdString());
+        QStringLiteral("%1 %2: %3").arg(program, arguments.join(u' '), result.error).toStdString());
 }

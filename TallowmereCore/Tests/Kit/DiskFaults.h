@@ -30,8 +30,8 @@ public:
 
     QString servedImage() const { return folder + "/disk"; }
 
-    // Strikes each transfer that holds the place, or each one at all without a place. 0 times: again and
-    // again.
+    // Strikes each transfer that holds the place, or each one at all without a place; 0 times: again and
+    // again. With a number of times, name a place: the system's services read a drive now and then, too.
     void strike(Fault fault, Transfer transfer, const QByteArray& place = {}, int times = 0);
     // Makes it a slow drive; 0: as fast as it can.
     void setSpeed(qint64 bytesPerSecond);

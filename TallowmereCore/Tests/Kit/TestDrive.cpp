@@ -131,6 +131,11 @@ void TestDrive::mount() {
                        options.fileSystem == QLatin1String("ext4") ? "noinit_itable" : nullptr) != 0) {
         throw std::runtime_error("Can't mount " + partition().toStdString() + ": " + std::strerror(errno));
     }
+    if (!diskFaults) return;
+    // The system's services look at each drive that appears. What they want to know lies in memory from now
+    // on: so they neither meet the faults that are meant for others, nor hang with the drive.
+    runTool(QStringLiteral("blkid"), {"-p", partition()});
+    if (options.fileSystem == QLatin1String("ext4")) runTool(QStringLiteral("dumpe2fs"), {"-h", partition()});
 }
 
 void TestDrive::eject() {

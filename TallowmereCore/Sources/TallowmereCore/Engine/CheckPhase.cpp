@@ -156,6 +156,8 @@ void CheckPhase::awaitSecondRead(const ReadPassPtr& pass) {
         progress.bytesDone = pass->bytesDone();
         progress.filesDone = pass->filesDone();
         progress.currentFile = pass->currentFile();
+        progress.cardBytesDone = progress.bytesDone;
+        progress.cardBytesTotal = pass->bytesTotal();
     };
     context->card->device->signOfLife();
     conductor.await([&] { return pass->isFinished(); });

@@ -50,6 +50,8 @@ struct CopyContext {
 
     std::atomic<bool> stopped = false;  // by an error that ends the run
 
+    HashAlgorithm primary() const { return algorithms.first(); }
+
     bool isCancelled() const { return stopped || cancel->isCancelled(); }
 
     // The error of a device that stopped answering.

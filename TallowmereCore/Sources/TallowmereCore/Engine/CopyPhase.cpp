@@ -1,12 +1,10 @@
 #include "Engine/CopyPhase.h"
 
-#include <unistd.h>
-
 #include <QDir>
+#include <filesystem>
 
 #include "Engine/PartialFiles.h"
 #include "Preflight/ByteFormat.h"
-#include "Support/Paths.h"
 #include "Volumes/SystemVolumeProvider.h"
 
 namespace {
@@ -20,42 +18,50 @@ constexpr quint64 leastJudgedBytes = 256 * 1024 * 1024;
 
 const QString flushMarker = QStringLiteral(".tallowmere-flush");
 
-// The volume that a destination lies on, when it is mounted.
-struct Anchor {
+// Where a destination lies.
+struct Site {
     QString path;
     std::optional<Mount> mount;
+    std::optional<QString> volumePath;
+    std::optional<QString> volumeUUID;
+    bool isOnDrive = false;  // on one that can be unplugged
+
+    explicit Site(const DestinationState& destination)
+        : path(QDir::cleanPath(destination.rootPath)),
+          mount(Mounts::holding(path)),
+          volumePath(destination.volumeMountPath),
+          volumeUUID(destination.volumeUUID),
+          isOnDrive(Mounts::isExternal(path)) {
+        if (volumePath) volumePath = QDir::cleanPath(*volumePath);
+    }
+
+    // Without its drive, the path is a folder on the system's disk, or on another drive that took the name.
+    // The path may also lead to the drive by a link.
+    bool hasItsVolume() const {
+        const QString place = volumePath.value_or(mount ? mount->mountPoint : QString());
+        if (isOnDrive && (!mount || !Mounts::isExternal(place) || place != mount->mountPoint)) return false;
+        if (!volumeUUID && !Mounts::isExternal(place)) return QFileInfo(place).isDir();
+        const auto found = Mounts::holding(place);
+        if (!found || found->mountPoint != place) return false;
+        const auto volume = volumeUUID ? SystemVolumeProvider().info(place) : std::nullopt;
+        return !volume || !volume->uuid || volume->uuid == volumeUUID;
+    }
+
+    std::shared_ptr<const HeldFolder> makeFolder() const {
+        if (isOnDrive) return std::make_shared<const HeldFolder>(HeldFolder::makeOn(mount->mountPoint, path));
+        std::error_code error;
+        std::filesystem::create_directories(QFile::encodeName(path).toStdString(), error);
+        if (error) throw TMError::io(QStringLiteral("create ") + path, error.value());
+        return std::make_shared<const HeldFolder>(path);
+    }
 };
 
-// Whether another drive has taken the place, and the name, of the one that the job knows.
-bool isAnother(const Anchor& anchor, const std::optional<QString>& uuid) {
-    if (!uuid || !anchor.mount) return false;
-    const auto volume = SystemVolumeProvider().info(anchor.mount->mountPoint);
-    return volume && volume->uuid && volume->uuid != uuid;
-}
-
-std::optional<Anchor> anchorOf(const DestinationState& destination) {
-    const QString root = QDir::cleanPath(destination.rootPath);
-    const std::optional<Mount> mount = Mounts::holding(root);
-    const QString mountPoint = mount ? mount->mountPoint : QStringLiteral("/");
-    const QString volume = QDir::cleanPath(destination.volumeMountPath.value_or(mountPoint));
-    if (Mounts::isExternal(root)) {
-        // Without its drive, an external path is a folder on the system disk.
-        if (!Mounts::isExternal(mountPoint) || (destination.volumeMountPath && mountPoint != volume))
-            return std::nullopt;
-    }
-    const bool isBelowVolume = Paths::liesIn(root, volume);
-    // So is the mount point of any other drive that had an id of its own.
-    if (destination.volumeUUID && isBelowVolume && mountPoint != volume) return std::nullopt;
-    return Anchor{isBelowVolume && volume.size() > mountPoint.size() ? volume : mountPoint,
-                  mount && Mounts::isConnected(*mount) ? mount : std::nullopt};
-}
-
 // A new folder that a power cut undoes would take all copies in it along.
-void syncParents(const HeldFolder& volume, QString folder) {
-    while (!folder.isEmpty()) {
-        folder.truncate(std::max<qsizetype>(0, folder.lastIndexOf(u'/')));
+void syncParents(QString folder, const QString& mountPoint) {
+    while (folder != mountPoint && folder.size() > 1) {
+        folder = QFileInfo(folder).path();
         try {
-            volume.syncFolder(folder);
+            RawIO::syncFolder(folder);
         } catch (const TMError& error) {
             if (error.errorNumber() != EACCES) throw;  // in a folder of others nothing was made
         }
@@ -85,9 +91,14 @@ void CopyPhase::prepareDestinations(bool isResumed) {
     std::vector<std::future<Prepared>> preparations;
     for (qsizetype i = 0; i < job.destinations.size(); ++i) {
         const DestinationState& destination = job.destinations[i];
-        const auto anchor = anchorOf(destination);
+        // Two copies in one place are one copy.
+        const bool isTaken = std::any_of(
+            job.destinations.cbegin(), job.destinations.cbegin() + i, [&](const DestinationState& other) {
+                return QDir::cleanPath(other.rootPath) == QDir::cleanPath(destination.rootPath);
+            });
+        const Site site(destination);
         const CopyPlacePtr drive = context->drives[size_t(i)];
-        if (anchor) drive->mount = anchor->mount;
+        if (site.mount && Mounts::isConnected(*site.mount)) drive->mount = site.mount;
         QList<ScannedFile> expected;
         for (const ScannedFile& file : job.files) {
             const DestFileStatus status = destination.status(file.relativePath);
@@ -97,17 +108,14 @@ void CopyPhase::prepareDestinations(bool isResumed) {
                 expected << file;
         }
         preparations.push_back(conductor.send(
-            drive, [context = context, drive, anchor, expected, root = QDir::cleanPath(destination.rootPath),
-                    uuid = destination.volumeUUID, folders = job.directories] {
+            drive, [context = context, drive, site, isTaken, expected, folders = job.directories] {
                 Prepared result;
                 const Device::Use use(*drive->device);
                 try {
-                    if (!anchor || !QFileInfo(anchor->path).isDir() || isAnother(*anchor, uuid)) {
-                        result.isGone = true;
-                        return result;
-                    }
-                    const auto folder = std::make_shared<HeldFolder>(HeldFolder::makeOn(anchor->path, root));
-                    syncParents(HeldFolder(anchor->path), QDir(anchor->path).relativeFilePath(root));
+                    result.isGone = isTaken || !site.hasItsVolume();
+                    if (result.isGone) return result;
+                    const auto folder = site.makeFolder();
+                    syncParents(site.path, site.mount ? site.mount->mountPoint : QStringLiteral("/"));
                     for (const QString& name : folders) {
                         folder->makeFolder(name);
                         drive->device->signOfLife();
@@ -164,11 +172,12 @@ void CopyPhase::flushDestinations() {
                     RawIO::File marker;
                     try {
                         marker = RawIO::File(root.createExclusive(flushMarker));
+                        RawIO::writeFully(marker.fd(), "1", 1);
                     } catch (const TMError&) {
+                        root.removeFile(flushMarker);
                         return std::nullopt;  // no room for it on a full drive
                     }
-                    const bool isWritten = write(marker.fd(), "1", 1) == 1;
-                    if (isWritten) RawIO::fullSync(marker.fd());
+                    RawIO::fullSync(marker.fd());
                     root.removeFile(flushMarker);
                 } catch (const TMError& error) {
                     root.removeFile(flushMarker);

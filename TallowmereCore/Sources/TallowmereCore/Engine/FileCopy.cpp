@@ -203,7 +203,7 @@ void FileCopy::noteExisting(const Part& part, const Hashes& hashes) {
     }
     const Writer::Existing& existing = *result.existing;
     if (existing.isPlainFile && existing.size == file.size &&
-        existing.hash == hashes.value(context->algorithms.first())) {
+        existing.hash == hashes.value(context->primary())) {
         note([file = file, destination, hash = existing.hash](JobRecorder& job) {
             job.identical(file, destination, hash);
         });

@@ -8,6 +8,7 @@
 #include <QFile>
 
 #include "Platform/FileIO.h"
+#include "Platform/Mounts.h"
 #include "Support/TMError.h"
 
 namespace {
@@ -41,6 +42,9 @@ HeldFolder::HeldFolder(const HeldFolder& parent, const QString& relativePath)
 
 HeldFolder HeldFolder::makeOn(const QString& volume, const QString& path) {
     const HeldFolder root(volume);
+    // It may have been unmounted a moment ago.
+    if (Mounts::isExternal(volume) && !FileIO::isMounted(root.folder.fd()))
+        throw TMError::io(QStringLiteral("open ") + volume, ENODEV);
     const QString below = QDir(volume).relativeFilePath(QDir::cleanPath(path));
     const QString relative = below == QLatin1String(".") ? QString() : below;
     root.makeFolder(relative);

@@ -76,9 +76,14 @@ bool JobState::remap(const QList<VolumeInfo>& volumes) {
     for (DestinationState& destination : destinations) {
         const auto path = destination.pathInVolume();
         if (!destination.volumeUUID || !path) continue;
-        const auto volume = std::find_if(volumes.begin(), volumes.end(), [&](const VolumeInfo& candidate) {
+        const auto isIt = [&](const VolumeInfo& candidate) {
             return candidate.uuid == destination.volumeUUID;
+        };
+        // A cloned drive has the id of the other: first look where it was.
+        auto volume = std::find_if(volumes.begin(), volumes.end(), [&](const VolumeInfo& candidate) {
+            return isIt(candidate) && candidate.mountPath == destination.volumeMountPath;
         });
+        if (volume == volumes.end()) volume = std::find_if(volumes.begin(), volumes.end(), isIt);
         if (volume == volumes.end()) {
             allFound = false;
             continue;

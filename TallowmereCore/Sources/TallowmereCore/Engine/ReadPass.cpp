@@ -1,5 +1,7 @@
 #include "Engine/ReadPass.h"
 
+#include <system_error>
+
 #include "Engine/AppLog.h"
 #include "Platform/FileIO.h"
 
@@ -18,7 +20,13 @@ void ReadPass::start() {
                 const std::lock_guard guard(self->lock);
                 ++self->workers;
             }
-            self->context->crew.start(self->place_->device, [self] { self->work(); });
+            try {
+                self->context->crew.start(self->place_->device, [self] { self->work(); });
+            } catch (const std::system_error&) {  // no more threads: those that run do it all
+                const std::lock_guard guard(self->lock);
+                --self->workers;
+                break;
+            }
         }
         self->work();
     });

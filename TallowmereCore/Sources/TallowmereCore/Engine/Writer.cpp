@@ -115,7 +115,7 @@ bool Writer::foundSomething() {
 
     Existing existing{S_ISREG(status->st_mode), quint64(status->st_size), {}};
     if (existing.isPlainFile) {
-        const HashAlgorithm primary = context->algorithms.first();
+        const HashAlgorithm primary = context->primary();
         const auto stop = [this] { return context->isCancelled() || drive->device->isGivenUp(); };
         const auto read =
             readAndHash(*drive, file.relativePath, existing.size, {primary}, *context->pool, stop);

@@ -13,8 +13,9 @@
 #include "Support/SimpleXML.h"
 
 HeldFolder ListFiles::open(const QString& folder) {
-    const QString anchor = MHLLocation::anchor(folder);
-    const QString relative = QDir(anchor).relativeFilePath(folder);
+    const QString path = QDir().absoluteFilePath(folder);
+    const QString anchor = MHLLocation::anchor(path);
+    const QString relative = QDir(anchor).relativeFilePath(path);
     const HeldFolder place(anchor);
     place.makeFolder(relative);
     return HeldFolder(place, relative);
