@@ -239,11 +239,14 @@ TEST_F(CopyEngineTest, ADriveThatIsNotMountedIsNoFolder) {
     const QString mountPath = "/media/nobody/NotMounted";
     job.destinations[0] = destination(mountPath);
     job.destinations[1].volumeUUID = "a drive that was mounted here";
+    // Reached by a link, which may lead to the empty mount point.
+    job.destinations << DestinationState(folder.path("link/A001"), std::nullopt, "Linked", {}, mountPath);
     options.secondSourceRead = false;
     run(job);
     EXPECT_FALSE(QFile::exists(mountPath));
     EXPECT_FALSE(QFile::exists(copy(drive2)));
-    EXPECT_EQ(codes(job), "dest-offline dest-offline");
+    EXPECT_FALSE(QFile::exists(folder.path("link")));
+    EXPECT_EQ(codes(job), "dest-offline dest-offline dest-offline");
     EXPECT_TRUE(job.issues[0].message.en.startsWith("“NotMounted” failed (the drive disconnected"));
     EXPECT_EQ(job.verifiedDestinationCount(), 0);
     EXPECT_EQ(job.phase, JobPhase::failed);
