@@ -40,8 +40,8 @@ std::optional<DeviceContent> readDevice(const QString& device) {
         blkid_new_probe_from_filename(QFile::encodeName(nodeOf(device)).constData()), &blkid_free_probe);
     if (!probe) return std::nullopt;
     blkid_probe_enable_superblocks(probe.get(), true);
-    blkid_probe_set_superblocks_flags(probe.get(),
-                                      BLKID_SUBLKS_TYPE | BLKID_SUBLKS_UUID | BLKID_SUBLKS_LABEL);
+    blkid_probe_set_superblocks_flags(
+        probe.get(), BLKID_SUBLKS_TYPE | BLKID_SUBLKS_USAGE | BLKID_SUBLKS_UUID | BLKID_SUBLKS_LABEL);
     blkid_probe_enable_partitions(probe.get(), true);
     DeviceContent content;
     if (blkid_do_safeprobe(probe.get()) != 0) return content;
@@ -53,7 +53,8 @@ std::optional<DeviceContent> readDevice(const QString& device) {
     content.tableID = value("PTUUID");
     content.label = value("LABEL");
     content.id = value("UUID");
-    if (const auto type = value("TYPE")) content.fileSystem = ourFileSystemName(*type);
+    const auto type = value("TYPE");
+    if (type && value("USAGE") == QLatin1String("filesystem")) content.fileSystem = ourFileSystemName(*type);
     return content;
 }
 
@@ -69,33 +70,29 @@ QString ourFileSystemName(const QString& name) {
     return name;
 }
 
-DeviceContent DeviceContent::fromUdev(const QByteArray& data) {
+std::optional<DeviceContent> DeviceContent::fromUdev(const QString& number, const QString& root) {
+    QFile data(root + QStringLiteral("/run/udev/data/b") + number);
+    if (!data.open(QIODevice::ReadOnly)) return std::nullopt;
     QMap<QByteArray, QByteArray> properties;
-    for (const QByteArray& line : data.split('\n')) {
+    for (const QByteArray& line : data.read(1'000'000).split('\n')) {
         const qsizetype separator = line.indexOf('=');
         if (line.startsWith("E:") && separator > 0)
             properties[line.mid(2, separator - 2)] = line.mid(separator + 1);
     }
     DeviceContent content;
-    content.tableID = present(decoded(properties["ID_PART_TABLE_UUID"]));
+    // Partitions have their disk's properties as well.
+    if (!properties.contains("ID_PART_ENTRY_DISK"))
+        content.tableID = present(decoded(properties["ID_PART_TABLE_UUID"]));
     content.label = present(decoded(properties["ID_FS_LABEL_ENC"]));
     content.id = present(decoded(properties["ID_FS_UUID_ENC"]));
-    if (const auto type = present(decoded(properties["ID_FS_TYPE"])))
-        content.fileSystem = ourFileSystemName(*type);
+    if (properties["ID_FS_USAGE"] == "filesystem")
+        content.fileSystem = ourFileSystemName(QString::fromUtf8(properties["ID_FS_TYPE"]));
     content.leftToUs = properties["VASTERLINE_MOUNTS"] == "1";
     return content;
 }
 
-DeviceContent DeviceContent::of(const QString& device, const QString& number, const QString& root) {
-    DeviceContent content;
-    QFile data(root + QStringLiteral("/run/udev/data/b") + number);
-    if (data.open(QIODevice::ReadOnly)) content = fromUdev(data.read(1'000'000));
-    if (!root.isEmpty() || access(QFile::encodeName(nodeOf(device)).constData(), R_OK) != 0) return content;
-
+std::optional<DeviceContent> DeviceContent::fromDevice(const QString& device) {
+    if (access(QFile::encodeName(nodeOf(device)).constData(), R_OK) != 0) return std::nullopt;
     static TimedProbe<DeviceContent> devices(300s);
-    if (auto written = devices.ask(device, 3s, [device] { return readDevice(device); })) {
-        written->leftToUs = content.leftToUs;
-        return *written;
-    }
-    return content;
+    return devices.ask(device, 3s, [device] { return readDevice(device); });
 }

@@ -6,16 +6,18 @@
 // What is written on a disk or partition.
 struct DeviceContent {
     std::optional<QString> tableID;     // the id of its partition table
-    std::optional<QString> fileSystem;  // in our own names, see ourFileSystemName
+    std::optional<QString> fileSystem;  // see ourFileSystemName; none for what cannot be mounted
     std::optional<QString> label;
     std::optional<QString> id;  // as the file system notes it: "1A2B-3C4D", "0c5f…-…"
-    bool leftToUs = false;      // the desktop does not mount it by itself while we run
+    bool leftToUs = false;      // only udev knows: the desktop does not mount it by itself while we run
 
-    // Read from the device where that is allowed, and given up when it does not answer; else, for most users,
-    // what udev read when the medium came. Both read it with the same library.
-    static DeviceContent of(const QString& device, const QString& number, const QString& root = {});
+    // Reads the device, where that is allowed, and gives up when it does not answer.
+    static std::optional<DeviceContent> fromDevice(const QString& device);
 
-    static DeviceContent fromUdev(const QByteArray& data);
+    // What udev read, with the same library, when the device came. Costs nothing, but may be a moment behind.
+    static std::optional<DeviceContent> fromUdev(const QString& number, const QString& root = {});
+
+    bool operator==(const DeviceContent&) const = default;
 };
 
 // One vocabulary for file systems, whatever the kernel, libblkid and FUSE call them.

@@ -113,7 +113,11 @@ QString DeviceTree::nameOf(const QString& number) const {
 }
 
 DeviceContent DeviceTree::content(const QString& name) const {
-    return DeviceContent::of(name, text(folder(name), "dev").value_or(QString()), root);
+    const auto notes = DeviceContent::fromUdev(text(folder(name), "dev").value_or(QString()), root);
+    if (notes && contents == Contents::fromUdev) return *notes;
+    auto content = root.isEmpty() ? DeviceContent::fromDevice(name) : std::nullopt;
+    if (content && notes) content->leftToUs = notes->leftToUs;
+    return content ? *content : notes.value_or(DeviceContent());
 }
 
 QStringList DeviceTree::names() const {
@@ -126,35 +130,33 @@ QStringList DeviceTree::names() const {
 }
 
 QStringList DeviceTree::physicalDisks(const QString& name) const {
-    const QString device = folder(name);
+    const QString disk = wholeDisk(folder(name));
     QStringList disks;
-    for (const QString& part : entries(device + QStringLiteral("/slaves"))) disks << physicalDisks(part);
-    if (disks.isEmpty()) disks << wholeDisk(device);
-    return disks;
+    for (const QString& part : entries(folder(disk) + QStringLiteral("/slaves")))
+        disks << physicalDisks(part);
+    return disks.isEmpty() ? QStringList(disk) : disks;
 }
 
-std::optional<QString> DeviceTree::volumeUUID(const QString& name) const {
-    const QString device = folder(name);
-    const auto id = content(name).id;
+std::optional<QString> DeviceTree::volumeUUID(const QString& name, const DeviceContent& written) const {
+    const auto& id = written.id;
     if (!id) return std::nullopt;
     if (id->size() == 36 && !QUuid(*id).isNull()) return id->toUpper();
-    // FAT, exFAT and NTFS only have a serial number, too short to be unique; the number of sectors adds to
-    // it.
+    // FAT, exFAT and NTFS have only a serial number, which is short: the number of sectors adds to it.
     static const QUuid space(QStringLiteral("{6f0c0f6e-3d0e-4c39-9d0c-5b8f6d1f7a52}"));
-    const QString text = *id + u'/' + QString::number(number(device, "size"));
+    const QString text = *id + u'/' + QString::number(number(folder(name), "size"));
     return QUuid::createUuidV5(space, text).toString(QUuid::WithoutBraces).toUpper();
 }
 
-std::optional<QString> DeviceTree::diskID(const QString& disk) const {
+std::optional<QString> DeviceTree::diskID(const QString& disk, const DeviceContent& written) const {
     const QString device = folder(disk);
-    if (const auto id = content(disk).tableID) return id->toUpper();
+    if (written.tableID) return written.tableID->toUpper();
     if (const auto serial = serialNumber(device)) return serial;
-    if (const auto uuid = volumeUUID(disk)) return uuid;
+    if (const auto uuid = volumeUUID(disk, written)) return uuid;
     QMap<quint64, QString> partitions;
     for (const QString& name : entries(device))
         if (const quint64 place = number(device + u'/' + name, "partition")) partitions[place] = name;
     for (const QString& name : partitions)
-        if (const auto uuid = volumeUUID(name)) return uuid;
+        if (const auto uuid = volumeUUID(name, content(name))) return uuid;
     return std::nullopt;
 }
 
@@ -192,12 +194,12 @@ std::optional<DiskInfo> DeviceTree::describe(const QString& name) const {
         if (!info.mediaName) info.mediaName = text(drive + QStringLiteral("/device"), "name");
     }
     info.imagePath = text(device + QStringLiteral("/loop"), "backing_file");
-    if (!isPartition(device)) info.diskID = diskID(name);
 
     const DeviceContent written = content(name);
+    if (!isPartition(device)) info.diskID = diskID(name, written);
     info.fileSystem = written.fileSystem;
     info.volumeName = written.label;
-    info.volumeUUID = volumeUUID(name);
+    info.volumeUUID = volumeUUID(name, written);
     info.leftToUs = written.leftToUs;
     return info;
 }

@@ -8,8 +8,15 @@
 // Disks as the kernel's and udev's own files describe them. Nothing here waits for a device or a service.
 class DeviceTree {
 public:
+    // What lies on a device is read from it where that is allowed, which most users may not, else from udev's
+    // notes. The other way round is much quicker for many devices.
+    enum class Contents { fromDevices, fromUdev };
+
+    explicit DeviceTree(Contents contents = Contents::fromDevices) : contents(contents) {}
     // Tests bring a tree of their own, with "sys" and "run" below its root.
-    explicit DeviceTree(QString root = {}) : root(std::move(root)) {}
+    explicit DeviceTree(QString root) : root(std::move(root)) {}
+
+    DeviceContent content(const QString& name) const;
 
     // Everything that holds a medium: whole disks, partitions, volume groups, disk images.
     QStringList names() const;
@@ -29,10 +36,10 @@ public:
 
 private:
     QString folder(const QString& name) const;
-    DeviceContent content(const QString& name) const;
     QStringList physicalDisks(const QString& name) const;
-    std::optional<QString> diskID(const QString& disk) const;
-    std::optional<QString> volumeUUID(const QString& name) const;
+    std::optional<QString> diskID(const QString& disk, const DeviceContent& written) const;
+    std::optional<QString> volumeUUID(const QString& name, const DeviceContent& written) const;
 
+    const Contents contents = Contents::fromUdev;
     const QString root;
 };

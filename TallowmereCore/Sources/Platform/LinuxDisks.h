@@ -1,16 +1,39 @@
 #pragma once
 
+#include <mutex>
+
 #include "Platform/DeviceTree.h"
 #include "Platform/Disks.h"
+#include "Platform/UDisks.h"
 
-// Looks at disks through the files of the kernel and of udev.
+// Looks at disks through the files of the kernel and of udev, and acts on them through UDisks2.
 class LinuxDisks : public Disks {
 public:
+    LinuxDisks() = default;
+    ~LinuxDisks() override;
+
     QList<DiskInfo> all() override;
     std::optional<DiskInfo> describe(const QString& name) override;
     quint64 medium(const QString& name) override;
     QList<QVariantMap> properties(const QString& name) override;
 
+    std::shared_ptr<void> watch(DiskEvents events) override;
+    void holdCards(bool on) override;
+
+    Failure mount(const QString& name, bool readOnly, Limit limit) override;
+    Failure unmount(const QString& name, Limit limit) override;
+    Failure eject(const QString& mountPath, Limit limit) override;
+    Failure format(const QString& disk, DriveFormat::FileSystem fileSystem, const QString& volumeName,
+                   Limit limit) override;
+    SMARTStatus health(const QString& disk, Limit limit) override;
+    int open(const QString& disk, bool write) override;
+
 private:
+    QList<DiskInfo> volumes(const QString& name);
+    Failure unmount(const QString& name, UDisks& udisks);
+
     const DeviceTree tree;
+    const DeviceTree overview{DeviceTree::Contents::fromUdev};
+    std::mutex lock;
+    int cardSign = -1;  // guarded by the lock; open while cards are held
 };

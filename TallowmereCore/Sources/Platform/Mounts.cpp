@@ -28,15 +28,25 @@ QString deviceNumber(const Mount& mount) {
 // A mount that a program serves only says "fuseblk": what lies on the device tells the rest.
 Mount withRealFileSystem(Mount mount) {
     if (mount.fileSystem != QLatin1String("fuseblk")) return mount;
-    const QString number = deviceNumber(mount);
-    const auto content = DeviceContent::of(DeviceTree().nameOf(number), number);
-    mount.fileSystem = content.fileSystem.value_or(mount.fileSystem);
+    const DeviceTree tree;
+    mount.fileSystem = tree.content(tree.nameOf(deviceNumber(mount))).fileSystem.value_or(mount.fileSystem);
     return mount;
 }
 
 QList<Mount> table() {
     QFile table(QStringLiteral("/proc/self/mountinfo"));
     return table.open(QIODevice::ReadOnly) ? Mounts::parse(table.readAll()) : QList<Mount>();
+}
+
+std::optional<Mount> holder(const QString& path) {
+    const QString clean = QDir::cleanPath(path);
+    std::optional<Mount> best;
+    for (const Mount& mount : table()) {
+        const QString& point = mount.mountPoint;
+        const bool holds = point == QLatin1String("/") || clean == point || clean.startsWith(point + u'/');
+        if (holds && (!best || point.size() > best->mountPoint.size())) best = mount;
+    }
+    return best;
 }
 
 }  // namespace
@@ -79,14 +89,8 @@ std::optional<QString> Mounts::device(const Mount& mount) {
 }
 
 std::optional<Mount> Mounts::holding(const QString& path) {
-    const QString clean = QDir::cleanPath(path);
-    std::optional<Mount> best;
-    for (const Mount& mount : table()) {
-        const QString& point = mount.mountPoint;
-        const bool holds = point == QLatin1String("/") || clean == point || clean.startsWith(point + u'/');
-        if (holds && (!best || point.size() > best->mountPoint.size())) best = mount;
-    }
-    return best ? std::optional(withRealFileSystem(*best)) : std::nullopt;
+    const auto mount = holder(path);
+    return mount ? std::optional(withRealFileSystem(*mount)) : std::nullopt;
 }
 
 bool Mounts::isExternal(const QString& mountPoint) {
@@ -96,7 +100,7 @@ bool Mounts::isExternal(const QString& mountPoint) {
 }
 
 std::optional<QString> Mounts::driveRoot(const QString& path) {
-    const auto mount = holding(path);
+    const auto mount = holder(path);
     if (!mount || !isExternal(mount->mountPoint)) return std::nullopt;
     return mount->mountPoint;
 }

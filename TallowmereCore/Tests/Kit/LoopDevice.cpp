@@ -11,6 +11,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QRandomGenerator>
 #include <cerrno>
 #include <cstring>
 #include <stdexcept>
@@ -75,6 +76,22 @@ void removePartitions(const QString& disk) {
     }
 }
 
+// Each disk gets a number that nobody has had: udev and UDisks2 are a moment behind, and would take the next
+// image under the same name for the last one.
+constexpr int firstNumber = 1000;
+
+// What still used a device when its image went may have ended by now.
+void removeUnused() {
+    const File control(QStringLiteral("/dev/loop-control"), O_RDWR);
+    for (const QString& name :
+         QDir(QStringLiteral("/sys/block")).entryList({QStringLiteral("loop*")}, QDir::Dirs)) {
+        const int number = name.mid(qsizetype(strlen("loop"))).toInt();
+        if (number >= firstNumber &&
+            !QFile::exists(QStringLiteral("/sys/block/%1/loop/backing_file").arg(name)))
+            ioctl(control.fd, LOOP_CTL_REMOVE, number);
+    }
+}
+
 }  // namespace
 
 QString LoopDevice::attach(const QString& image, bool direct) {
@@ -87,22 +104,18 @@ QString LoopDevice::attach(const QString& image, bool direct) {
     config.fd = unsigned(file.fd);
     config.info.lo_flags = direct ? LO_FLAGS_DIRECT_IO : 0;
     qstrncpy(reinterpret_cast<char*>(config.info.lo_file_name), QFile::encodeName(image), LO_NAME_SIZE);
-    for (int attempt = 0; attempt < 500; ++attempt) {
-        const int number = ioctl(control.fd, LOOP_CTL_GET_FREE);
-        if (number < 0) fail(QStringLiteral("No free loop device"));
+    for (int attempt = 0; attempt < 100; ++attempt) {
+        const int number = QRandomGenerator::system()->bounded(firstNumber, 1 << 20);
+        ioctl(control.fd, LOOP_CTL_ADD, number);
         const QString disk = QStringLiteral("/dev/loop%1").arg(number);
         if (!QFile::exists(disk))
             mknod(QFile::encodeName(disk), S_IFBLK | 0660, makedev(7, unsigned(number)));
         const File device(disk, O_RDWR);
-        if (device.fd >= 0 && ioctl(device.fd, LOOP_CONFIGURE, &config) == 0) {
-            removePartitions(disk);
-            runTool(QStringLiteral("partx"), {QStringLiteral("-a"), disk});
-            return disk;
-        }
-        if (errno != EBUSY) fail(disk);  // another process was quicker
-        std::this_thread::sleep_for(shortly);
+        if (ioctl(device.fd, LOOP_CONFIGURE, &config) != 0) continue;  // another process has removed it
+        runTool(QStringLiteral("partx"), {QStringLiteral("-a"), disk});
+        return disk;
     }
-    fail(QStringLiteral("No free loop device"));
+    fail(QStringLiteral("No new loop device"));
 }
 
 void LoopDevice::cutOff(const QString& disk) {
@@ -146,8 +159,7 @@ void LoopDevice::detach(const QString& disk) {
             umount2(QFile::encodeName(mount.mountPoint), MNT_DETACH);
     limitSpeed(disk, 0);
     removePartitions(disk);
-    const File device(disk, O_RDONLY);
-    if (ioctl(device.fd, LOOP_CLR_FD, 0) != 0 && errno != ENXIO)
+    if (ioctl(File(disk, O_RDONLY).fd, LOOP_CLR_FD, 0) != 0 && errno != ENXIO)
         qWarning("%s stays connected: %s", qPrintable(disk), std::strerror(errno));
 }
 
@@ -158,4 +170,5 @@ void LoopDevice::detachAll(const QString& folder) {
         if (image.open(QIODevice::ReadOnly) && image.readAll().startsWith(QFile::encodeName(folder) + '/'))
             detach("/dev/" + name);
     }
+    removeUnused();
 }

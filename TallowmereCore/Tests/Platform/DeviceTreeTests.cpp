@@ -64,7 +64,9 @@ TEST(DeviceTree, DescribesAnExternalDriveAndItsVolume) {
                       {"version", " 3.20"},
                       {"speed", "10000"}});
     fake.udev("8:16", "I:123\nE:ID_PART_TABLE_UUID=9b2c06b0-1111-4222-8333-444455556666\n");
-    fake.udev("8:17", "E:ID_FS_TYPE=vfat\nE:ID_FS_UUID_ENC=1A2B-3C4D\nE:ID_FS_LABEL_ENC=Tag\\x201\nE:X=\n");
+    fake.udev("8:17",
+              "E:ID_FS_USAGE=filesystem\nE:ID_FS_TYPE=vfat\nE:ID_FS_UUID_ENC=1A2B-3C4D\nE:ID_FS_LABEL_ENC="
+              "Tag\\x201\nE:X=\n");
 
     const auto volume = *fake.tree().describe("sdb1");
     EXPECT_EQ(volume.wholeDisk, "sdb");

@@ -2,8 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <thread>
-
+#include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -94,10 +93,6 @@ TEST(SystemVolumeProvider, LeavesOutAVolumeThatDoesNotAnswer) {
     EXPECT_LE(disks.questions(), 1);
 
     disks.answer();
-    bool answers = false;
-    for (int i = 0; i < 100 && !answers; ++i) {
-        std::this_thread::sleep_for(briefly);
-        answers = provider.infoWithTimeout(drive.path(), briefly * 20).has_value();
-    }
-    EXPECT_TRUE(answers);
+    EXPECT_TRUE(eventually(
+        [&] { return provider.infoWithTimeout(drive.path(), std::chrono::seconds(2)).has_value(); }));
 }

@@ -149,6 +149,7 @@ MHLGeneration MHLReader::read(const QString& file, qint64 sequence) {
 
 MHLReader::History MHLReader::fullHistory(const QString& root) {
     const QString folder = MHLLocation::folder(root);
+    if (!MHLLocation::hasMHL(folder)) return {};
     QList<MHLChain::Entry> lists = MHLChain::load(folder).inOrder();
     if (lists.isEmpty()) {
         const QStringList names = MHLChain::looseLists(folder);

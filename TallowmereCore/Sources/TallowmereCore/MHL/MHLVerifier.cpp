@@ -73,9 +73,7 @@ Preparation prepare(const QString& root) {
     for (const QString& name : history.unreadable)
         result.chainProblems << QStringLiteral("unreadable ") + name;
 
-    FileScanner scanner;
-    scanner.excludedDirectoryNames = {QStringLiteral("ascmhl")};
-    const ScanResult scan = scanner.scan(root);
+    const ScanResult scan = FileScanner().scan(root);
     // Otherwise every file of a drive that just failed would count as missing.
     if (scan.unreadable.contains(QStringLiteral("."))) throw TMError::io(QStringLiteral("open ") + root, EIO);
     result.directories = scan.directories;

@@ -8,7 +8,7 @@
 
 namespace {
 
-// All kept indexes together take about 80 bytes a file.
+// All kept indexes together take about 100 bytes a file.
 constexpr size_t mostFiles = 2'000'000;
 
 struct Kept {
@@ -66,7 +66,7 @@ RollIndex::RollIndex(const MHLReader::Entries& entries) {
     files.reserve(size_t(entries.size()));
     for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
         const QByteArray path = entry.key().toUtf8();
-        files.push_back({quint32(paths.size()), quint32(path.size()), {entry->size, digestOf(*entry)}});
+        files.push_back({quint64(paths.size()), quint32(path.size()), {entry->size, digestOf(*entry)}});
         paths += path;
     }
     std::sort(files.begin(), files.end(),

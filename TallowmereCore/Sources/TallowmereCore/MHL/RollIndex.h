@@ -26,7 +26,7 @@ public:
 
 private:
     struct Place {
-        quint32 start = 0;
+        quint64 start = 0;
         quint32 length = 0;
         File file;
     };

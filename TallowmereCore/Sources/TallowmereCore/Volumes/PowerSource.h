@@ -1,6 +1,6 @@
 #pragma once
 
-// Where the computer draws its power from. SystemPowerSource asks the system; tests bring their own.
+// What feeds the computer.
 class PowerSource {
 public:
     virtual ~PowerSource() = default;

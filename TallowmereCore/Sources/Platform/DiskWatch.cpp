@@ -1,0 +1,96 @@
+#include "Platform/DiskWatch.h"
+
+#include <fcntl.h>
+#include <linux/netlink.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "Support/TMError.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Tells of devices that come, change and go.
+int openDeviceEvents() {
+    const int events = socket(AF_NETLINK, SOCK_RAW | SOCK_CLOEXEC | SOCK_NONBLOCK, NETLINK_KOBJECT_UEVENT);
+    sockaddr_nl address{};
+    address.nl_family = AF_NETLINK;
+    address.nl_groups = 1 | 2;  // the kernel's own, and udev's once it has looked at the device
+    if (events >= 0) bind(events, reinterpret_cast<const sockaddr*>(&address), sizeof address);
+    return events;
+}
+
+void drain(int events) {
+    char event[8192];
+    while (recv(events, event, sizeof event, 0) > 0 || errno == ENOBUFS) {
+    }
+}
+
+}  // namespace
+
+DiskWatch::DiskWatch(std::shared_ptr<Disks> disks, DiskEvents events)
+    : disks(std::move(disks)), events(std::move(events)) {
+    if (pipe2(stop, O_CLOEXEC) != 0) throw TMError::io(QStringLiteral("pipe"), errno);
+    thread = std::thread([this] { run(); });
+}
+
+DiskWatch::~DiskWatch() {
+    close(stop[1]);
+    thread.join();
+    close(stop[0]);
+}
+
+void DiskWatch::run() {
+    const int devices = openDeviceEvents();
+    const int mounts = ::open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC);
+    for (bool first = true;; first = false) {
+        look(first);
+        pollfd sources[] = {{stop[0], 0, 0}, {devices, POLLIN, 0}, {mounts, POLLPRI, 0}};
+        // Containers may get no events at all.
+        poll(sources, std::size(sources), 5000);
+        if (sources[0].revents) break;
+        drain(devices);
+    }
+    close(devices);
+    close(mounts);
+}
+
+void DiskWatch::look(bool first) {
+    QMap<QString, DiskInfo> present;
+    for (const DiskInfo& disk : disks->all()) present[disk.name] = disk;
+
+    const auto tell = [](const auto& event, const DiskInfo& disk) {
+        if (event) event(disk);
+    };
+    for (const DiskInfo& disk : std::as_const(known)) {
+        if (present.contains(disk.name) && present[disk.name].medium == disk.medium) continue;
+        offered.remove(disk.name);
+        tell(events.gone, disk);
+    }
+    for (const DiskInfo& disk : std::as_const(present)) {
+        const auto before = known.constFind(disk.name);
+        if (before == known.constEnd() || before->medium != disk.medium)
+            tell(events.appeared, disk);
+        else if (*before != disk)
+            tell(events.changed, disk);
+    }
+    known = present;
+    for (const DiskInfo& disk : std::as_const(present)) offer(disk, first);
+}
+
+// Asks once for each volume that comes. What is unmounted later, or was when the watch began, somebody wanted
+// so.
+void DiskWatch::offer(const DiskInfo& disk, bool first) {
+    const bool isNew = !first && !disk.mountPath;
+    if (offered.contains(disk.name) || (isNew && !disk.leftToUs)) return;
+    offered << disk.name;
+    if (!isNew || !events.mayMount || !events.mayMount(disk)) return;
+    std::thread([disks = disks, name = disk.name] {
+        if (const auto failure = disks->mount(name, false, 60s))
+            qWarning("Vasterline: cannot mount %s: %s", qUtf8Printable(name), qUtf8Printable(*failure));
+    }).detach();
+}

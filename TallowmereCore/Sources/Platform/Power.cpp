@@ -1,0 +1,42 @@
+#include "Platform/Power.h"
+
+#include <QDBusUnixFileDescriptor>
+#include <QDir>
+
+#include "Platform/SystemBus.h"
+
+using namespace std::chrono_literals;
+
+QList<PowerSupply> Power::supplies(const QString& root) {
+    const QString folder = root + QStringLiteral("/sys/class/power_supply");
+    QList<PowerSupply> supplies;
+    for (const QString& name : QDir(folder).entryList(QDir::AllEntries | QDir::NoDotAndDotDot)) {
+        const auto text = [&](const char* fact) {
+            QFile file(folder + u'/' + name + u'/' + QLatin1String(fact));
+            return file.open(QIODevice::ReadOnly) ? file.read(100).trimmed() : QByteArray();
+        };
+        if (text("scope") == "Device") continue;
+        PowerSupply supply;
+        supply.isBattery = text("type") == "Battery";
+        supply.givesPower = supply.isBattery ? text("status") == "Discharging" : text("online") == "1";
+        bool isNumber = false;
+        const int percent = text("capacity").toInt(&isNumber);
+        if (isNumber) supply.percent = percent;
+        supplies << supply;
+    }
+    return supplies;
+}
+
+std::shared_ptr<void> Power::keepAwake(const QString& reason) {
+    auto request = QDBusMessage::createMethodCall(
+        QStringLiteral("org.freedesktop.login1"), QStringLiteral("/org/freedesktop/login1"),
+        QStringLiteral("org.freedesktop.login1.Manager"), QStringLiteral("Inhibit"));
+    // "sleep" too: desktops decide for themselves when nobody has been there for long enough, and then ask
+    // for sleep.
+    request << QStringLiteral("sleep:idle") << QStringLiteral("Vasterline") << reason
+            << QStringLiteral("block");
+    const auto answer = SystemBus::call(request, 10s).arguments();
+    // The lock lasts as long as the descriptor is open.
+    const auto lock = answer.value(0).value<QDBusUnixFileDescriptor>();
+    return lock.isValid() ? std::make_shared<QDBusUnixFileDescriptor>(lock) : nullptr;
+}

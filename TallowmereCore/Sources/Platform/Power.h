@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+#include <memory>
+#include <optional>
+
+// A battery or a plug.
+struct PowerSupply {
+    bool isBattery = false;
+    bool givesPower = false;  // now
+    std::optional<int> percent;
+};
+
+namespace Power {
+
+// What feeds the computer itself, not its mouse.
+QList<PowerSupply> supplies(const QString& root = {});  // tests bring a folder with a "sys" of their own
+
+// Keeps the computer awake until the result is let go; null when the system does not agree. Waits for a
+// service: not for the main thread.
+std::shared_ptr<void> keepAwake(const QString& reason);
+
+}  // namespace Power

@@ -1,0 +1,37 @@
+#include "Platform/SystemBus.h"
+
+#include <QDBusConnection>
+#include <QDBusError>
+#include <atomic>
+
+#include "Support/TimedCall.h"
+
+using namespace std::chrono_literals;
+
+QDBusMessage SystemBus::call(const QDBusMessage& request, std::chrono::duration<double> limit) {
+    const int milliseconds = int(std::clamp(limit.count(), 0.0, 86'400.0) * 1000);
+    // A stuck service ends the call at the limit, and only a stuck bus leaves the thread behind.
+    const auto answer = callWithin(limit + 1s, [request, milliseconds] {
+        // A connection of its own: the shared one stays dead once the bus was away.
+        static std::atomic<int> count;
+        const QString name = QStringLiteral("vasterline-%1").arg(++count);
+        QDBusMessage answer;
+        {
+            const auto bus = QDBusConnection::connectToBus(
+                qEnvironmentVariable("DBUS_SYSTEM_BUS_ADDRESS",
+                                     QStringLiteral("unix:path=/run/dbus/system_bus_socket")),
+                name);
+            if (bus.isConnected()) {
+                QDBusMessage message = request;
+                message.setInteractiveAuthorizationAllowed(true);
+                answer = bus.call(message, QDBus::Block, milliseconds);
+            } else {
+                answer = QDBusMessage::createError(bus.lastError());
+            }
+        }
+        QDBusConnection::disconnectFromBus(name);
+        return answer;
+    });
+    return answer.value_or(QDBusMessage::createError(
+        QDBusError::NoReply, QStringLiteral("%1 does not answer").arg(request.service())));
+}

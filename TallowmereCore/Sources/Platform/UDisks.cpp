@@ -1,0 +1,139 @@
+#include "Platform/UDisks.h"
+
+#include <fcntl.h>
+
+#include <QDBusArgument>
+#include <QDBusError>
+#include <QDBusObjectPath>
+#include <QDBusUnixFileDescriptor>
+#include <thread>
+
+#include "Platform/SystemBus.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Parts of an object's path hold letters, digits and "_" only; anything else is its number in hexadecimal.
+QString object(const QString& device) {
+    QString path = QStringLiteral("/org/freedesktop/UDisks2/block_devices/");
+    for (const char character : device.toUtf8()) {
+        if (isalnum(uchar(character)) || character == '_')
+            path += QLatin1Char(character);
+        else
+            path += QStringLiteral("_%1").arg(uchar(character), 2, 16, QLatin1Char('0'));
+    }
+    return path;
+}
+
+Disks::Failure failure(const QDBusMessage& answer) {
+    if (answer.type() != QDBusMessage::ErrorMessage) return std::nullopt;
+    const QString text = answer.errorMessage().trimmed();
+    return text.isEmpty() ? answer.errorName() : text;
+}
+
+}  // namespace
+
+UDisks::UDisks(Disks::Limit limit)
+    : deadline(std::chrono::steady_clock::now() +
+               std::chrono::duration_cast<std::chrono::milliseconds>(limit)) {}
+
+QDBusMessage UDisks::call(const QString& object, const char* interface, const char* method,
+                          const QVariantList& arguments) {
+    auto request = QDBusMessage::createMethodCall(QStringLiteral("org.freedesktop.UDisks2"), object,
+                                                  QLatin1String(interface), QLatin1String(method));
+    request.setArguments(arguments);
+    return SystemBus::call(request, deadline - std::chrono::steady_clock::now());
+}
+
+QDBusMessage UDisks::callOnceKnown(const QString& object, const char* interface, const char* method,
+                                   const QVariantList& arguments) {
+    for (;;) {
+        const auto answer = call(object, interface, method, arguments);
+        const bool isKnown = answer.errorName() != QDBusError::errorString(QDBusError::UnknownMethod);
+        if (isKnown || std::chrono::steady_clock::now() + 100ms > deadline) return answer;
+        std::this_thread::sleep_for(100ms);
+    }
+}
+
+QVariantMap UDisks::properties(const QString& object, const char* interface) {
+    const auto answer =
+        call(object, "org.freedesktop.DBus.Properties", "GetAll", {QString::fromLatin1(interface)});
+    return answer.type() == QDBusMessage::ReplyMessage ? qdbus_cast<QVariantMap>(answer.arguments().value(0))
+                                                       : QVariantMap();
+}
+
+std::optional<QString> UDisks::drive(const QString& disk) {
+    const auto path = properties(object(disk), "org.freedesktop.UDisks2.Block")
+                          .value(QStringLiteral("Drive"))
+                          .value<QDBusObjectPath>()
+                          .path();
+    return path.size() > 1 ? std::optional(path) : std::nullopt;  // "/" stands for none
+}
+
+UDisks::Failure UDisks::mount(const QString& device, bool readOnly) {
+    QVariantMap options;
+    if (readOnly) options[QStringLiteral("options")] = QStringLiteral("ro");
+    return failure(callOnceKnown(object(device), "org.freedesktop.UDisks2.Filesystem", "Mount", {options}));
+}
+
+UDisks::Failure UDisks::unmount(const QString& device) {
+    return failure(
+        callOnceKnown(object(device), "org.freedesktop.UDisks2.Filesystem", "Unmount", {QVariantMap()}));
+}
+
+UDisks::Failure UDisks::formatExFAT(const QString& disk, const QString& volumeName) {
+    const QString device = object(disk);
+    const auto table = callOnceKnown(device, "org.freedesktop.UDisks2.Block", "Format",
+                                     {QStringLiteral("gpt"), QVariantMap()});
+    if (const auto reason = failure(table)) return reason;
+
+    // All of the disk, for the type of partition that other systems expect exFAT in.
+    const quint64 start = 1 << 20;
+    const quint64 toTheEnd = 0;
+    const auto volume = callOnceKnown(
+        device, "org.freedesktop.UDisks2.PartitionTable", "CreatePartitionAndFormat",
+        {start, toTheEnd, QStringLiteral("ebd0a0a2-b9e5-4433-87c0-68b6b72699c7"), QString(), QVariantMap(),
+         QStringLiteral("exfat"), QVariantMap{{QStringLiteral("label"), volumeName}}});
+    if (const auto reason = failure(volume)) return reason;
+    const QString partition = volume.arguments().value(0).value<QDBusObjectPath>().path();
+    return failure(callOnceKnown(partition, "org.freedesktop.UDisks2.Filesystem", "Mount", {QVariantMap()}));
+}
+
+void UDisks::lock(const QString& device) {
+    call(object(device), "org.freedesktop.UDisks2.Encrypted", "Lock", {QVariantMap()});
+}
+
+void UDisks::switchOff(const QString& disk) {
+    const char* interface = "org.freedesktop.UDisks2.Drive";
+    if (const auto path = drive(disk)) {
+        // A reader stays on for its next card.
+        const bool hasCard = properties(*path, interface).value(QStringLiteral("MediaRemovable")).toBool();
+        call(*path, interface, hasCard ? "Eject" : "PowerOff", {QVariantMap()});
+    } else {
+        call(object(disk), "org.freedesktop.UDisks2.Loop", "Delete", {QVariantMap()});
+    }
+}
+
+SMARTStatus UDisks::health(const QString& disk) {
+    const char* interface = "org.freedesktop.UDisks2.Drive.Ata";
+    const auto path = drive(disk);
+    const auto isSupported =
+        path ? properties(*path, interface).value(QStringLiteral("SmartSupported")) : QVariant();
+    if (!isSupported.isValid()) return SMARTStatus::unknown;  // a drive that UDisks2 cannot ask
+    if (!isSupported.toBool()) return SMARTStatus::notSupported;
+    // What it knows may be old, or nothing yet.
+    call(*path, interface, "SmartUpdate", {QVariantMap()});
+    const QVariantMap state = properties(*path, interface);
+    if (state.value(QStringLiteral("SmartUpdated")).toULongLong() == 0) return SMARTStatus::unknown;
+    return state.value(QStringLiteral("SmartFailing")).toBool() ? SMARTStatus::failing
+                                                                : SMARTStatus::verified;
+}
+
+int UDisks::open(const QString& disk, bool write) {
+    const QVariantMap options{{QStringLiteral("flags"), write ? O_EXCL : 0}};
+    const auto answer = call(object(disk), "org.freedesktop.UDisks2.Block", "OpenDevice",
+                             {write ? QStringLiteral("rw") : QStringLiteral("r"), options});
+    const auto descriptor = answer.arguments().value(0).value<QDBusUnixFileDescriptor>();
+    return descriptor.isValid() ? fcntl(descriptor.fileDescriptor(), F_DUPFD_CLOEXEC, 0) : -1;
+}

@@ -1,0 +1,87 @@
+#include "Platform/UDisks.h"
+
+#include <gtest/gtest.h>
+
+#include <QDBusObjectPath>
+#include <mutex>
+
+#include "Kit/FakeService.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// UDisks2 with one drive, "sdb". Loop devices cannot be switched off and know nothing of their health.
+class Drive {
+public:
+    QDBusMessage answer(const QDBusMessage& call) {
+        const std::lock_guard guard(lock);
+        if (call.member() != "GetAll") {
+            calls << call.member();
+            return call.createReply();
+        }
+        const QString interface = call.arguments().value(0).toString().section('.', 3);
+        if (!properties.contains(interface))
+            return call.createErrorReply(QDBusError::InvalidArgs, "No such interface");
+        return call.createReply(properties[interface]);
+    }
+
+    std::mutex lock;
+    QMap<QString, QVariantMap> properties{
+        {"Block", {{"Drive", QVariant::fromValue(QDBusObjectPath("/org/freedesktop/UDisks2/drives/T5"))}}}};
+    QStringList calls;
+};
+
+}  // namespace
+
+TEST(UDisks, ReadsTheHealthOfADrive) {
+    const struct {
+        std::optional<QVariantMap> ata;
+        SMARTStatus expected;
+    } cases[] = {
+        {std::nullopt, SMARTStatus::unknown},
+        {QVariantMap{{"SmartSupported", false}}, SMARTStatus::notSupported},
+        {QVariantMap{{"SmartSupported", true}, {"SmartUpdated", 0ull}}, SMARTStatus::unknown},
+        {QVariantMap{{"SmartSupported", true}, {"SmartUpdated", 9ull}, {"SmartFailing", false}},
+         SMARTStatus::verified},
+        {QVariantMap{{"SmartSupported", true}, {"SmartUpdated", 9ull}, {"SmartFailing", true}},
+         SMARTStatus::failing},
+    };
+    Drive drive;
+    FakeService service("org.freedesktop.UDisks2",
+                        [&](const QDBusMessage& call) { return drive.answer(call); });
+    for (const auto& entry : cases) {
+        {
+            const std::lock_guard guard(drive.lock);
+            drive.properties.remove("Drive.Ata");
+            if (entry.ata) drive.properties["Drive.Ata"] = *entry.ata;
+        }
+        EXPECT_EQ(UDisks(10s).health("sdb"), entry.expected);
+    }
+}
+
+TEST(UDisks, SwitchesADriveOffButNotACardReader) {
+    Drive drive;
+    FakeService service("org.freedesktop.UDisks2",
+                        [&](const QDBusMessage& call) { return drive.answer(call); });
+    drive.properties["Drive"] = {{"MediaRemovable", false}};
+    UDisks(10s).switchOff("sdb");
+    drive.properties["Drive"] = {{"MediaRemovable", true}};
+    UDisks(10s).switchOff("sdb");
+    EXPECT_EQ(drive.calls, (QStringList{"PowerOff", "Eject"}));
+}
+
+TEST(UDisks, DoesNotWaitForAServiceThatIsStuck) {
+    FakeService service("org.freedesktop.UDisks2", [](const QDBusMessage&) { return QDBusMessage(); });
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(UDisks(200ms).mount("sdb1", true));
+    EXPECT_EQ(UDisks(200ms).health("sdb"), SMARTStatus::unknown);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
+}
+
+TEST(UDisks, SaysSoWhenThereIsNoService) {
+    FakeService service("org.example.Other", [](const QDBusMessage&) { return QDBusMessage(); });
+    EXPECT_TRUE(UDisks(10s).mount("sdb1", true)->contains("UDisks2"));
+    qputenv("DBUS_SYSTEM_BUS_ADDRESS", "unix:path=/nowhere");
+    EXPECT_TRUE(UDisks(10s).mount("sdb1", true));
+}
