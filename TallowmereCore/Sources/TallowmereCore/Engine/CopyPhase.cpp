@@ -114,8 +114,10 @@ void CopyPhase::prepareDestinations(bool isResumed) {
                 try {
                     result.isGone = isTaken || !site.hasItsVolume();
                     if (result.isGone) return result;
+                    drive->device->signOfLife();  // asking for its id may have taken seconds
                     const auto folder = site.makeFolder();
                     syncParents(site.path, site.mount ? site.mount->mountPoint : QStringLiteral("/"));
+                    drive->device->signOfLife();
                     for (const QString& name : folders) {
                         folder->makeFolder(name);
                         drive->device->signOfLife();
