@@ -6,6 +6,7 @@
 #include <sys/ioctl.h>
 #include <unistd.h>
 
+#include <QDBusVariant>
 #include <QFile>
 #include <QProcess>
 #include <QtEndian>
@@ -19,6 +20,7 @@
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Platform/Mounts.h"
+#include "Platform/SystemBus.h"
 
 using namespace std::chrono_literals;
 
@@ -103,6 +105,13 @@ TEST(LinuxDisks, MountsUnmountsAndEjects) {
     EXPECT_TRUE(diary.waitFor("appeared -"));
     runTool("udevadm", {"settle"});
 
+    // How users get at a device who may not open it themselves.
+    const int device = UDisks(patience).open(disk, false);
+    char sector[512] = {};
+    EXPECT_EQ(read(device, sector, sizeof sector), qsizetype(sizeof sector));
+    EXPECT_EQ(sector[510], 0x55);
+    close(device);
+
     ASSERT_EQ(disks.mount(volume, false, patience).value_or(""), "");
     const QString path = disks.describe(volume)->mountPath.value_or("");
     EXPECT_TRUE(diary.waitFor("changed " + path));
@@ -157,13 +166,15 @@ TEST(LinuxDisks, FormatsADrive) {
 TEST(LinuxDisks, DecidesHowCardsAreMountedWhileItHoldsThem) {
     NEEDS_DISKS();
     if (!QFile::exists("/run/udev/control")) GTEST_SKIP() << "udevd is not running";
-    // The rule of the package, for disk images instead of USB.
-    QByteArray rule = TestFiles::read(QStringLiteral(TEST_BIN_DIR "/../lib/udev/rules.d/81-vasterline-cards.rules"));
+    // The rule of the package, for disk images instead of USB. Desktops mount what has this mark of UDisks2.
+    QByteArray rule =
+        TestFiles::read(QStringLiteral(TEST_BIN_DIR "/../lib/udev/rules.d/81-vasterline-cards.rules"));
     const QByteArray usb = "SUBSYSTEMS==\"usb|firewire\"";
     ASSERT_TRUE(rule.contains(usb));
     const QString installed = "/run/udev/rules.d/82-vasterline-test.rules";
     const auto cleanUp = qScopeGuard([&] { QFile::remove(installed); });
-    TestFiles::write(installed, rule.replace(usb, "KERNEL==\"loop*\""));
+    TestFiles::write(installed,
+                     "KERNEL==\"loop*\", ENV{UDISKS_AUTO}=\"1\"\n" + rule.replace(usb, "KERNEL==\"loop*\""));
     std::this_thread::sleep_for(4s);  // udevd looks for new rules at most every 3 s
 
     const QString name = QStringLiteral("H%1").arg(getpid());
@@ -185,7 +196,18 @@ TEST(LinuxDisks, DecidesHowCardsAreMountedWhileItHoldsThem) {
         return disks.describe(nameOf(disk) + "p1").value_or(DiskInfo());
     };
 
+    const auto desktopMounts = [&](const QString& disk) {
+        auto question = QDBusMessage::createMethodCall(
+            "org.freedesktop.UDisks2", "/org/freedesktop/UDisks2/block_devices/" + nameOf(disk) + "p1",
+            "org.freedesktop.DBus.Properties", "Get");
+        question << "org.freedesktop.UDisks2.Block"
+                 << "HintAuto";
+        return SystemBus::call(question, patience).arguments().value(0).value<QDBusVariant>().variant() ==
+               true;
+    };
+
     QString disk = plugIn();
+    EXPECT_TRUE(eventually([&] { return desktopMounts(disk); }, patience));
     EXPECT_FALSE(volume(disk).leftToUs);
     LoopDevice::detach(disk);
 
@@ -193,6 +215,7 @@ TEST(LinuxDisks, DecidesHowCardsAreMountedWhileItHoldsThem) {
     disk = plugIn();
     EXPECT_TRUE(eventually([&] { return volume(disk).leftToUs; }, patience));
     EXPECT_TRUE(eventually([&] { return volume(disk).mountPath.has_value(); }, patience));
+    EXPECT_FALSE(desktopMounts(disk));
     EXPECT_EQ(questions, 1);
     LoopDevice::detach(disk);
 
