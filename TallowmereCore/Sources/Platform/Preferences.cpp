@@ -4,8 +4,8 @@
 
 namespace {
 
-// QSettings objects of one file share their contents, so threads need no lock. One that goes away has written its
-// changes: each change takes a new one.
+// QSettings objects of one file share their contents, so threads need no lock. One that goes away has written
+// its changes: each change takes a new one.
 QSettings settings() {
     return QSettings(QSettings::IniFormat, QSettings::UserScope, QStringLiteral("Tallowmere"),
                      QStringLiteral("Vasterline"));
@@ -35,10 +35,18 @@ std::optional<qint64> Preferences::integer(const QString& key) {
     return isNumber ? std::optional(value) : std::nullopt;
 }
 
-void Preferences::set(const QString& key, const QString& value) { settings().setValue(key, value); }
+void Preferences::set(const QString& key, const QString& value) {
+    settings().setValue(key, value);
+}
 
-void Preferences::set(const QString& key, bool value) { settings().setValue(key, value); }
+void Preferences::set(const QString& key, bool value) {
+    settings().setValue(key, value);
+}
 
-void Preferences::set(const QString& key, qint64 value) { settings().setValue(key, value); }
+void Preferences::set(const QString& key, qint64 value) {
+    settings().setValue(key, value);
+}
 
-void Preferences::remove(const QString& key) { settings().remove(key); }
+void Preferences::remove(const QString& key) {
+    settings().remove(key);
+}

@@ -26,8 +26,9 @@ QStringList groups(const QList<BrowseEntry>& entries) {
 
 TEST(MediaBrowser, KnowsKindsByExtension) {
     const std::pair<const char*, Kind> cases[] = {
-        {"CLIP.MOV", Kind::video},  {"photo.DNG", Kind::raw},   {"A001.R3D", Kind::raw},    {"a.bwf", Kind::audio},
-        {"a.cr3", Kind::image},     {"a.b.xml", Kind::sidecar}, {"noextension", Kind::other}, {"mov", Kind::other},
+        {"CLIP.MOV", Kind::video},    {"photo.DNG", Kind::raw}, {"A001.R3D", Kind::raw},
+        {"a.bwf", Kind::audio},       {"a.cr3", Kind::image},   {"a.b.xml", Kind::sidecar},
+        {"noextension", Kind::other}, {"mov", Kind::other},
     };
     for (const auto& [name, kind] : cases) EXPECT_EQ(MediaBrowser::kind(name, false), kind) << name;
     EXPECT_EQ(MediaBrowser::kind("x.mov", true), Kind::folder);
@@ -53,8 +54,8 @@ TEST(MediaBrowser, ListsAFolderAsPeopleExpect) {
     ASSERT_EQ(mkfifo(folder.path("pipe.mov").toUtf8(), 0600), 0);
     const QList<BrowseEntry> entries = MediaBrowser::list(folder.path());
     EXPECT_EQ(names(entries),
-              (QStringList{"a", "B", "Trashes", "Clip2.mov", "Clip10.mov", "take.braw", "sound.wav", "still.jpg",
-                           "notes.txt", "data.bin", "linked", "pipe.mov"}));
+              (QStringList{"a", "B", "Trashes", "Clip2.mov", "Clip10.mov", "take.braw", "sound.wav",
+                           "still.jpg", "notes.txt", "data.bin", "linked", "pipe.mov"}));
     EXPECT_EQ(entries[3].path, folder.path("Clip2.mov"));
     EXPECT_EQ(entries[3].size, 2);
     EXPECT_EQ(entries[3].modified, TestFile().modified);
@@ -87,8 +88,10 @@ TEST(MediaBrowser, FindsTheMediaOfAllSubfolders) {
 TEST(MediaBrowser, RecognisesCards) {
     const TemporaryFolder folder;
     TestFiles::make(folder.path(), {{"1/dcim/"}, {"2/A001_xd/"}, {"3/A001.rdm"}, {"4/Clips/"}, {"5/"}});
-    for (const char* card : {"1", "2", "3"}) EXPECT_TRUE(MediaBrowser::looksLikeCard(folder.path(card))) << card;
-    for (const char* other : {"4", "5", "6"}) EXPECT_FALSE(MediaBrowser::looksLikeCard(folder.path(other))) << other;
+    for (const char* card : {"1", "2", "3"})
+        EXPECT_TRUE(MediaBrowser::looksLikeCard(folder.path(card))) << card;
+    for (const char* other : {"4", "5", "6"})
+        EXPECT_FALSE(MediaBrowser::looksLikeCard(folder.path(other))) << other;
 }
 
 }  // namespace

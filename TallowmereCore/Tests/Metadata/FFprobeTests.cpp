@@ -43,7 +43,8 @@ TEST(FFprobe, TakesWhatItNeedsFromTheAnswer) {
     expected.sources = {"ffprobe"};
     EXPECT_EQ(poor, expected);
     EXPECT_TRUE(FFprobe::read(R"({"streams": 3, "format": []})", "a.mov"));
-    for (const char* answer : {"", "[]", "{", "no json"}) EXPECT_FALSE(FFprobe::read(answer, "a.mov")) << answer;
+    for (const char* answer : {"", "[]", "{", "no json"})
+        EXPECT_FALSE(FFprobe::read(answer, "a.mov")) << answer;
 }
 
 TEST(FFprobe, OpensNothingButTheFileItself) {

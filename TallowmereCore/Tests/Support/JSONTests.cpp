@@ -11,8 +11,8 @@
 namespace {
 
 CardRecord sampleCard() {
-    CardRecord card(QUuid::createUuid(), "Ä/001", "fp", CardKind::video, CardFamily::red, "A", "A-Cam", "A001",
-                    "2026-12-31", 3, std::nullopt, "123", std::nullopt);
+    CardRecord card(QUuid::createUuid(), "Ä/001", "fp", CardKind::video, CardFamily::red, "A", "A-Cam",
+                    "A001", "2026-12-31", 3, std::nullopt, "123", std::nullopt);
     card.files = {{"a.mov", std::numeric_limits<quint64>::max()}, {"ü.mov", 0}};
     card.createdAt = dateFromSeconds(1798723406.1234567);
     card.issues = {Issue(Severity::error, "clip-gap", {"eins", "one"}, "a.mov", true)};
@@ -53,16 +53,18 @@ TEST(JSON, ReadingIsStrict) {
         Json value;  // discarded: the key is removed
     };
     const Case bad[] = {
-        {"/status", "Verified"},     {"/dayNumber", "3"},        {"/dayNumber", 3.5},
-        {"/totalBytes", -1},         {"/projectID", "{}"},       {"/secondReadDone", 0},
-        {"/issues/0/severity", 3},   {"/copies", Json::object()}, {"/files/a.mov", 1e300},
-        {"/cardName", nullptr},      {"/createdAt", "today"},    {"/secondReadDone", Json::value_t::discarded},
+        {"/status", "Verified"},   {"/dayNumber", "3"},         {"/dayNumber", 3.5},
+        {"/totalBytes", -1},       {"/projectID", "{}"},        {"/secondReadDone", 0},
+        {"/issues/0/severity", 3}, {"/copies", Json::object()}, {"/files/a.mov", 1e300},
+        {"/cardName", nullptr},    {"/createdAt", "today"},     {"/secondReadDone", Json::value_t::discarded},
     };
     for (const Case& test : bad) {
         Json json = good;
         const Json::json_pointer place(test.pointer);
-        if (test.value.is_discarded()) json[place.parent_pointer()].erase(place.back());
-        else json[place] = test.value;
+        if (test.value.is_discarded())
+            json[place.parent_pointer()].erase(place.back());
+        else
+            json[place] = test.value;
         EXPECT_THROW(fromJSON<CardRecord>(json), TMError) << test.pointer << " " << test.value;
     }
 

@@ -57,5 +57,7 @@ TEST(TimedCall, GivesUpOnAHungThread) {
     EXPECT_FALSE(callWithin(20ms, [gate] { const std::lock_guard wait(*gate); }));
     CancelToken token;
     token.cancel();
-    EXPECT_THROW(callWithin(5s, [gate] { const std::lock_guard wait(*gate); }, &token), TMError);
+    EXPECT_THROW(callWithin(
+                     5s, [gate] { const std::lock_guard wait(*gate); }, &token),
+                 TMError);
 }

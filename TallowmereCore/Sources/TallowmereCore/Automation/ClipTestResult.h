@@ -20,7 +20,7 @@ struct ClipTestResult {
     qint64 framesDecoded = 0;
     qint64 audioSamplesRead = 0;
 
-    JSON_FIELDS(ClipTestResult, path, status, reasons, durationSeconds, videoTracks, audioTracks, framesDecoded,
-                audioSamplesRead)
+    JSON_FIELDS(ClipTestResult, path, status, reasons, durationSeconds, videoTracks, audioTracks,
+                framesDecoded, audioSamplesRead)
     bool operator==(const ClipTestResult&) const = default;
 };

@@ -2,8 +2,8 @@
 
 #include <QString>
 
-// The application's log: one line for each event worth keeping, in a file that stays small. Writing returns at
-// once and never fails visibly. Any thread.
+// The application's log: one line for each event worth keeping, in a file that stays small. Writing returns
+// at once and never fails visibly. Any thread.
 namespace AppLog {
 
 void write(const QString& text);

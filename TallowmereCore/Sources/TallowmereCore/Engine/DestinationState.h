@@ -20,7 +20,7 @@ struct DestFileState {
     DestFileStatus status = DestFileStatus::pending;
     std::optional<QString> verifiedHash;  // the primary checksum, as read from the destination
     std::optional<QString> message;       // why the file failed or was left alone
-    std::optional<bool> ownWrite;         // this system wrote it in this job; only such files are ever removed
+    std::optional<bool> ownWrite;  // this system wrote it in this job; only such files are ever removed
 
     JSON_FIELDS(DestFileState, status, verifiedHash, message, ownWrite)
     bool operator==(const DestFileState&) const = default;
@@ -51,7 +51,7 @@ struct DestinationState {
     // The roll folder's path below the mount path that the job recorded; none when it lies elsewhere.
     std::optional<QString> pathInVolume() const;
 
-    JSON_FIELDS(DestinationState, rootPath, volumeUUID, volumeName, physicalIdentity, files, offline, offlineReason,
-                ioErrors, bytesWritten, writeSeconds, volumeMountPath)
+    JSON_FIELDS(DestinationState, rootPath, volumeUUID, volumeName, physicalIdentity, files, offline,
+                offlineReason, ioErrors, bytesWritten, writeSeconds, volumeMountPath)
     bool operator==(const DestinationState&) const = default;
 };

@@ -7,11 +7,23 @@
 #include "Support/Issue.h"
 
 enum class JobPhase {
-    waiting, preflight, countdown, copying, verifying, secondRead, finalCheck, mhl, report, locking, done, failed,
-    cancelled, paused,
+    waiting,
+    preflight,
+    countdown,
+    copying,
+    verifying,
+    secondRead,
+    finalCheck,
+    mhl,
+    report,
+    locking,
+    done,
+    failed,
+    cancelled,
+    paused,
 };
-RAW_VALUES(JobPhase, waiting, preflight, countdown, copying, verifying, secondRead, finalCheck, mhl, report, locking,
-           done, failed, cancelled, paused)
+RAW_VALUES(JobPhase, waiting, preflight, countdown, copying, verifying, secondRead, finalCheck, mhl, report,
+           locking, done, failed, cancelled, paused)
 
 // The whole state of copying one card to its destinations, saved as the copy goes on, so that an interrupted
 // copy resumes where it stopped.
@@ -29,7 +41,8 @@ struct JobState {
     CopyMode mode = CopyMode::simultaneous;
     QList<DestinationState> destinations;
     QMap<QString, QMap<QString, QString>> sourceHashes;  // relative path, algorithm's raw name, checksum
-    // Destination root, relative path, primary checksum of a faulty copy that an interrupted attempt left there.
+    // Destination root, relative path, primary checksum of a faulty copy that an interrupted attempt left
+    // there.
     std::optional<QMap<QString, QMap<QString, QString>>> ownBadCopies;
     QMap<QString, QString> secondReadHashes;
     QList<Issue> issues;
@@ -45,8 +58,9 @@ struct JobState {
     bool sourceChanged = false;  // such a job is never resumed
 
     JobState() = default;
-    JobState(const QString& sourceRoot, const std::optional<QString>& sourceVolumeUUID, const ScanResult& scan,
-             const QList<HashAlgorithm>& algorithms, CopyMode mode, const QList<DestinationState>& destinations);
+    JobState(const QString& sourceRoot, const std::optional<QString>& sourceVolumeUUID,
+             const ScanResult& scan, const QList<HashAlgorithm>& algorithms, CopyMode mode,
+             const QList<DestinationState>& destinations);
 
     HashAlgorithm primary() const;
     // The checksum read from the card, in the given or else the primary algorithm.
@@ -64,7 +78,7 @@ struct JobState {
 
     JSON_FIELDS(JobState, version, id, createdAt, sourceRoot, sourceVolumeUUID, sourceFingerprint, files,
                 skippedOnSource, directories, algorithms, mode, destinations, sourceHashes, ownBadCopies,
-                secondReadHashes, issues, resolvedIssues, resumeCount, phase, copyStarted, copyEnded, verifyStarted,
-                verifyEnded, secondReadDone, finalCheckPassed, sourceChanged)
+                secondReadHashes, issues, resolvedIssues, resumeCount, phase, copyStarted, copyEnded,
+                verifyStarted, verifyEnded, secondReadDone, finalCheckPassed, sourceChanged)
     bool operator==(const JobState&) const = default;
 };

@@ -15,8 +15,8 @@
 // TMError::io. Descriptors belong to the caller.
 //
 // Descriptors are opened for direct transfers where the file system can do them. Buffers aligned to
-// `alignment` go straight to the medium; anything else (an odd tail, a foreign buffer) still works, through the
-// cache, which is emptied again behind it.
+// `alignment` go straight to the medium; anything else (an odd tail, a foreign buffer) still works, through
+// the cache, which is emptied again behind it.
 namespace RawIO {
 
 constexpr size_t alignment = 16384;
@@ -78,8 +78,8 @@ struct ResidentPages {
 std::optional<ResidentPages> residentPages(const QString& path);
 
 // Hashes a whole file in one pass. `progress` gets the bytes of each block.
-QMap<HashAlgorithm, QString> hashFile(const QString& path, const QList<HashAlgorithm>& algorithms, qint64 blockSize,
-                                      const CancelToken* cancel = nullptr,
+QMap<HashAlgorithm, QString> hashFile(const QString& path, const QList<HashAlgorithm>& algorithms,
+                                      qint64 blockSize, const CancelToken* cancel = nullptr,
                                       const std::function<void(quint64)>& progress = nullptr);
 
 }  // namespace RawIO

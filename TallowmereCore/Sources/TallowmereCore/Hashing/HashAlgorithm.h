@@ -10,4 +10,6 @@ RAW_VALUES(HashAlgorithm, c4, md5, sha1, xxh128, xxh3, xxh64, blake3)
 QString displayName(HashAlgorithm algorithm);
 
 // Whether ASC-MHL hash lists may hold it: all but BLAKE3.
-constexpr bool inASCMHL(HashAlgorithm algorithm) { return algorithm != HashAlgorithm::blake3; }
+constexpr bool inASCMHL(HashAlgorithm algorithm) {
+    return algorithm != HashAlgorithm::blake3;
+}

@@ -54,10 +54,11 @@ struct ClipMetadata {
 
     std::optional<Timecode> timecode() const { return fileTimecode ? fileTimecode : audioTimecode; }
 
-    JSON_FIELDS(ClipMetadata, name, path, cameraName, model, serial, codec, width, height, fps, durationSeconds,
-                durationFrames, colorProfile, gamma, primaries, lens, iso, whiteBalance, shutter, audioChannels,
-                audioSampleRate, creationDate, fileTimecode, audioTimecode, audioTimecodeChannel, timecodeSource,
-                timecodeOffsetFrames, timecodeRunsBackwards, manufacturer, codecName, codecProfile, bitDepth,
-                chromaSubsampling, bitrateMbps, transfer, matrix, fileSize, container, software, sources, unreadable)
+    JSON_FIELDS(ClipMetadata, name, path, cameraName, model, serial, codec, width, height, fps,
+                durationSeconds, durationFrames, colorProfile, gamma, primaries, lens, iso, whiteBalance,
+                shutter, audioChannels, audioSampleRate, creationDate, fileTimecode, audioTimecode,
+                audioTimecodeChannel, timecodeSource, timecodeOffsetFrames, timecodeRunsBackwards,
+                manufacturer, codecName, codecProfile, bitDepth, chromaSubsampling, bitrateMbps, transfer,
+                matrix, fileSize, container, software, sources, unreadable)
     bool operator==(const ClipMetadata&) const = default;
 };

@@ -30,8 +30,9 @@ struct SonyClipMeta {
     std::optional<QString> shutter;
     std::optional<QString> lastUpdate;
 
-    JSON_FIELDS(SonyClipMeta, manufacturer, modelName, serial, creationDate, creationWallClock, creationOffsetSeconds,
-                durationFrames, tcFps, dropFrame, startTimecode, timecodeRunsBackwards, videoCodec, captureFps,
-                formatFps, width, height, gamma, primaries, lens, audioChannels, iso, whiteBalance, shutter, lastUpdate)
+    JSON_FIELDS(SonyClipMeta, manufacturer, modelName, serial, creationDate, creationWallClock,
+                creationOffsetSeconds, durationFrames, tcFps, dropFrame, startTimecode, timecodeRunsBackwards,
+                videoCodec, captureFps, formatFps, width, height, gamma, primaries, lens, audioChannels, iso,
+                whiteBalance, shutter, lastUpdate)
     bool operator==(const SonyClipMeta&) const = default;
 };

@@ -10,6 +10,10 @@ inline Date dateFromSeconds(double secondsSince1970) {
     return Date(std::chrono::duration<double>(secondsSince1970));
 }
 
-inline double secondsSince1970(Date date) { return date.time_since_epoch().count(); }
+inline double secondsSince1970(Date date) {
+    return date.time_since_epoch().count();
+}
 
-inline Date currentDate() { return Date(std::chrono::system_clock::now()); }
+inline Date currentDate() {
+    return Date(std::chrono::system_clock::now());
+}

@@ -30,5 +30,7 @@ QString ISO8601::string(Date date, const QTimeZone& timeZone, bool fractional) {
     if (offset == 0) return text + u'Z';
     const int minutes = std::abs(offset) / 60;
     return text + (offset < 0 ? u'-' : u'+') +
-           QStringLiteral("%1:%2").arg(minutes / 60, 2, 10, QLatin1Char('0')).arg(minutes % 60, 2, 10, QLatin1Char('0'));
+           QStringLiteral("%1:%2")
+               .arg(minutes / 60, 2, 10, QLatin1Char('0'))
+               .arg(minutes % 60, 2, 10, QLatin1Char('0'));
 }

@@ -5,7 +5,8 @@ namespace {
 constexpr int maxDepth = 256;
 
 [[noreturn]] void invalid(const QString& what) {
-    throw TMError::message({QStringLiteral("JSON ungültig: ") + what, QStringLiteral("Invalid JSON: ") + what});
+    throw TMError::message(
+        {QStringLiteral("JSON ungültig: ") + what, QStringLiteral("Invalid JSON: ") + what});
 }
 
 // Looked at before parsing: whatever walks a parsed tree later does so recursively.
@@ -14,8 +15,10 @@ bool deeperThan(int limit, const QByteArray& text) {
     bool inString = false;
     for (const char* at = text.begin(); at != text.end(); ++at) {
         if (inString) {
-            if (*at == '\\' && at + 1 != text.end()) ++at;
-            else if (*at == '"') inString = false;
+            if (*at == '\\' && at + 1 != text.end())
+                ++at;
+            else if (*at == '"')
+                inString = false;
         } else if (*at == '"') {
             inString = true;
         } else if (*at == '{' || *at == '[') {
@@ -29,13 +32,19 @@ bool deeperThan(int limit, const QByteArray& text) {
 
 }  // namespace
 
-void JSONCodec::fail(const QString& what) { invalid(what); }
+void JSONCodec::fail(const QString& what) {
+    invalid(what);
+}
 
 void JSONCodec::failAt(const QString& place, const TMError& error) {
     const QString below = error.text().en.section(QStringLiteral(": "), 1);
-    // "cards" and "[2]" join as they are, "cards[2]" and "status" with a point, and the reason follows a colon.
+    // "cards" and "[2]" join as they are, "cards[2]" and "status" with a point, and the reason follows a
+    // colon.
     const bool placeFollows = below.contains(QStringLiteral(": ")) || below.startsWith(u'[');
-    invalid(place + (!placeFollows ? QStringLiteral(": ") : below.startsWith(u'[') ? QString() : QStringLiteral(".")) +
+    invalid(place +
+            (!placeFollows            ? QStringLiteral(": ")
+             : below.startsWith(u'[') ? QString()
+                                      : QStringLiteral(".")) +
             below);
 }
 
@@ -80,7 +89,8 @@ quint64 JSONCodec::unsignedNumber(const Json& json) {
 }
 
 QByteArray JSONCodec::bytes(const Json& json) {
-    const auto decoded = QByteArray::fromBase64Encoding(text(json).toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
+    const auto decoded =
+        QByteArray::fromBase64Encoding(text(json).toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
     if (!decoded) fail(QStringLiteral("expected base64 text"));
     return *decoded;
 }

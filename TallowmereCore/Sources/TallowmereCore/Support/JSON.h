@@ -50,7 +50,7 @@ constexpr bool unsupported = false;
 QUuid uuid(const Json& json);
 QString text(const Json& json);
 double real(const Json& json);
-qint64 wholeNumber(const Json& json);   // fails for anything beyond the signed range
+qint64 wholeNumber(const Json& json);  // fails for anything beyond the signed range
 quint64 unsignedNumber(const Json& json);
 QByteArray bytes(const Json& json);
 // Adds where it happened to an error from below, so that a message reads "cards[2].status: …".

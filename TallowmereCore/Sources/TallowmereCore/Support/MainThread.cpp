@@ -45,7 +45,9 @@ CallQueue& queue() {
 
 }  // namespace
 
-void MainThread::post(std::function<void()> call) { queue().post(std::move(call)); }
+void MainThread::post(std::function<void()> call) {
+    queue().post(std::move(call));
+}
 
 void MainThread::post(QObject* receiver, std::function<void()> call) {
     queue().post([receiver = QPointer<QObject>(receiver), call = std::move(call)] {

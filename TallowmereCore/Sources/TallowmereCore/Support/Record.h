@@ -45,34 +45,40 @@ struct RawName {
 #define RECORD_RAW_NAME(name) RawName<Self>{Self::name, #name},
 #define RECORD_CASE(name) Self::name,
 
-#define JSON_FIELDS(Type, ...)                                \
-    static constexpr auto jsonFields() {                      \
-        using Self = Type;                                    \
+#define JSON_FIELDS(Type, ...)                                     \
+    static constexpr auto jsonFields() {                           \
+        using Self = Type;                                         \
         return std::tuple{RECORD_EACH(RECORD_FIELD, __VA_ARGS__)}; \
     }
 
 // An enumeration stored by texts that equal its case names, in case order.
-#define RAW_VALUES(Enum, ...)                                      \
-    constexpr auto rawValues(Enum) {                               \
-        using Self = Enum;                                         \
+#define RAW_VALUES(Enum, ...)                                         \
+    constexpr auto rawValues(Enum) {                                  \
+        using Self = Enum;                                            \
         return std::array{RECORD_EACH(RECORD_RAW_NAME, __VA_ARGS__)}; \
     }
 
 // An enumeration stored by its number.
-#define RAW_NUMBERS(Enum, ...)                                 \
-    constexpr auto rawNumbers(Enum) {                          \
-        using Self = Enum;                                     \
+#define RAW_NUMBERS(Enum, ...)                                    \
+    constexpr auto rawNumbers(Enum) {                             \
+        using Self = Enum;                                        \
         return std::array{RECORD_EACH(RECORD_CASE, __VA_ARGS__)}; \
     }
 
 template <class T>
-concept RecordType = requires { T::jsonFields(); };
+concept RecordType = requires {
+    T::jsonFields();
+};
 
 template <class T>
-concept TextEnum = requires(T value) { rawValues(value); };
+concept TextEnum = requires(T value) {
+    rawValues(value);
+};
 
 template <class T>
-concept NumberEnum = requires(T value) { rawNumbers(value); };
+concept NumberEnum = requires(T value) {
+    rawNumbers(value);
+};
 
 template <TextEnum Enum>
 QString rawValue(Enum value) {

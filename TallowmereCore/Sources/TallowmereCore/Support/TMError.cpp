@@ -32,11 +32,17 @@ TMError TMError::io(const QString& operation, int errorNumber) {
     return {Kind::io, operation, errorNumber, {}};
 }
 
-TMError TMError::message(const LText& text) { return {Kind::message, {}, 0, text}; }
+TMError TMError::message(const LText& text) {
+    return {Kind::message, {}, 0, text};
+}
 
-TMError TMError::cancelled() { return {Kind::cancelled, {}, 0, {}}; }
+TMError TMError::cancelled() {
+    return {Kind::cancelled, {}, 0, {}};
+}
 
-QString TMError::description() const { return text_.current(); }
+QString TMError::description() const {
+    return text_.current();
+}
 
 LText errorText(const std::exception& error) {
     if (const auto* own = dynamic_cast<const TMError*>(&error)) return own->text();
@@ -44,4 +50,6 @@ LText errorText(const std::exception& error) {
     return {text, text};
 }
 
-QString errorDescription(const std::exception& error) { return errorText(error).current(); }
+QString errorDescription(const std::exception& error) {
+    return errorText(error).current();
+}

@@ -19,7 +19,7 @@ public:
     QString operation() const { return operation_; }  // io only
     int errorNumber() const { return errorNumber_; }  // io only; 0 otherwise
 
-    const LText& text() const { return text_; }       // in both languages, whatever the kind
+    const LText& text() const { return text_; }  // in both languages, whatever the kind
 
     // For people, in the interface language: "read: Input/output error (5)".
     QString description() const;

@@ -12,8 +12,8 @@
 #include "Support/CancelToken.h"
 
 // Runs `work` on a thread of its own and waits for it at most `limit`. Gives its value (true for void) or,
-// when the time ran out, nothing. What `work` throws is thrown here. With a token, a cancel ends the wait with
-// TMError::cancelled.
+// when the time ran out, nothing. What `work` throws is thrown here. With a token, a cancel ends the wait
+// with TMError::cancelled.
 //
 // A thread that is stuck in a dead device cannot be ended: it is left behind and may finish much later. So
 // `work` must own everything it touches (capture values and std::shared_ptr, never references to the caller).

@@ -47,7 +47,8 @@ struct WorkQueue::State {
 WorkQueue::WorkQueue(const QString& name) : state(std::make_shared<State>()) {
     state->thread = std::thread([state = state.get()] { state->run(); });
     // The kernel keeps 15 characters; the end of "tallowmere.probe" tells more than its beginning.
-    pthread_setname_np(state->thread.native_handle(), name.section(u'.', -1).left(15).toUtf8().left(15).constData());
+    pthread_setname_np(state->thread.native_handle(),
+                       name.section(u'.', -1).left(15).toUtf8().left(15).constData());
 }
 
 WorkQueue::~WorkQueue() {
@@ -87,4 +88,6 @@ void WorkQueue::sync(const std::function<void()>& task) {
     finished.wait(guard, [&] { return done; });
 }
 
-bool WorkQueue::isCurrent() const { return std::this_thread::get_id() == state->thread.get_id(); }
+bool WorkQueue::isCurrent() const {
+    return std::this_thread::get_id() == state->thread.get_id();
+}

@@ -5,9 +5,9 @@
 #include <functional>
 #include <memory>
 
-// A named serial queue on a thread of its own: tasks run one after the other, in the order in which they came.
-// Destroying the queue finishes what is queued (delayed tasks that are not yet due are dropped) and joins the
-// thread; a queue whose tasks may hang in a device is kept for the life of the process instead.
+// A named serial queue on a thread of its own: tasks run one after the other, in the order in which they
+// came. Destroying the queue finishes what is queued (delayed tasks that are not yet due are dropped) and
+// joins the thread; a queue whose tasks may hang in a device is kept for the life of the process instead.
 class WorkQueue {
 public:
     explicit WorkQueue(const QString& name);

@@ -11,16 +11,16 @@ namespace Shell {
 struct Result {
     qint32 status = 0;  // the exit status; -1: not started, -2: out of time, -3: ended by the reader
     std::optional<QByteArray> output;  // present only when the status is 0
-    QString error;                     // what the command wrote to its standard error, or the reason for -1 and -2
+    QString error;  // what the command wrote to its standard error, or the reason for -1 and -2
 };
 
-// Runs the executable at a full path; never throws. The time limit covers everything, and the command is always
-// ended and reaped: asked to end when the time is up, killed 2 s later.
+// Runs the executable at a full path; never throws. The time limit covers everything, and the command is
+// always ended and reaped: asked to end when the time is up, killed 2 s later.
 //
-// A reader sees the output whenever more of it has come, and may take away what it has read. It says whether it
-// wants more; if not, the command is ended. What it throws ends the command too, and is thrown here.
+// A reader sees the output whenever more of it has come, and may take away what it has read. It says whether
+// it wants more; if not, the command is ended. What it throws ends the command too, and is thrown here.
 using Reader = std::function<bool(QByteArray& output)>;
-Result run(const QString& path, const QStringList& arguments, const std::optional<QByteArray>& input, double timeout,
-           const Reader& reader = nullptr);
+Result run(const QString& path, const QStringList& arguments, const std::optional<QByteArray>& input,
+           double timeout, const Reader& reader = nullptr);
 
 }  // namespace Shell

@@ -37,8 +37,9 @@ struct VolumeInfo {
     }
     bool isExFAT() const { return fileSystem.compare(QLatin1String("exfat"), Qt::CaseInsensitive) == 0; }
 
-    JSON_FIELDS(VolumeInfo, mountPath, name, uuid, fileSystem, bsdName, physicalDisks, physicalIdentity, isDiskImage,
-                diskImagePath, isInternal, isRemovable, isEjectable, isReadOnly, isTimeMachine, isRootFileSystem,
-                busProtocol, mediaName, capacity, available, blockSize, deviceVendor, deviceSerial)
+    JSON_FIELDS(VolumeInfo, mountPath, name, uuid, fileSystem, bsdName, physicalDisks, physicalIdentity,
+                isDiskImage, diskImagePath, isInternal, isRemovable, isEjectable, isReadOnly, isTimeMachine,
+                isRootFileSystem, busProtocol, mediaName, capacity, available, blockSize, deviceVendor,
+                deviceSerial)
     bool operator==(const VolumeInfo&) const = default;
 };
