@@ -16,8 +16,6 @@ public:
     // Tests bring a tree of their own, with "sys" and "run" below its root.
     explicit DeviceTree(QString root) : root(std::move(root)) {}
 
-    DeviceContent content(const QString& name) const;
-
     // Everything that holds a medium: whole disks, partitions, volume groups, disk images.
     QStringList names() const;
 
@@ -36,6 +34,7 @@ public:
 
 private:
     QString folder(const QString& name) const;
+    DeviceContent content(const QString& name) const;
     QStringList physicalDisks(const QString& name) const;
     std::optional<QString> diskID(const QString& disk, const DeviceContent& written) const;
     std::optional<QString> volumeUUID(const QString& name, const DeviceContent& written) const;

@@ -25,28 +25,17 @@ QString deviceNumber(const Mount& mount) {
     return QStringLiteral("%1:%2").arg(mount.major).arg(mount.minor);
 }
 
-// A mount that a program serves only says "fuseblk": what lies on the device tells the rest.
+// A mount that a program serves only says "fuseblk": udev knows what lies on the device.
 Mount withRealFileSystem(Mount mount) {
     if (mount.fileSystem != QLatin1String("fuseblk")) return mount;
-    const DeviceTree tree;
-    mount.fileSystem = tree.content(tree.nameOf(deviceNumber(mount))).fileSystem.value_or(mount.fileSystem);
+    const auto content = DeviceContent::fromUdev(deviceNumber(mount));
+    if (content && content->fileSystem) mount.fileSystem = *content->fileSystem;
     return mount;
 }
 
 QList<Mount> table() {
     QFile table(QStringLiteral("/proc/self/mountinfo"));
     return table.open(QIODevice::ReadOnly) ? Mounts::parse(table.readAll()) : QList<Mount>();
-}
-
-std::optional<Mount> holder(const QString& path) {
-    const QString clean = QDir::cleanPath(path);
-    std::optional<Mount> best;
-    for (const Mount& mount : table()) {
-        const QString& point = mount.mountPoint;
-        const bool holds = point == QLatin1String("/") || clean == point || clean.startsWith(point + u'/');
-        if (holds && (!best || point.size() > best->mountPoint.size())) best = mount;
-    }
-    return best;
 }
 
 }  // namespace
@@ -89,8 +78,14 @@ std::optional<QString> Mounts::device(const Mount& mount) {
 }
 
 std::optional<Mount> Mounts::holding(const QString& path) {
-    const auto mount = holder(path);
-    return mount ? std::optional(withRealFileSystem(*mount)) : std::nullopt;
+    const QString clean = QDir::cleanPath(path);
+    std::optional<Mount> best;
+    for (const Mount& mount : table()) {
+        const QString& point = mount.mountPoint;
+        const bool holds = point == QLatin1String("/") || clean == point || clean.startsWith(point + u'/');
+        if (holds && (!best || point.size() > best->mountPoint.size())) best = mount;
+    }
+    return best ? std::optional(withRealFileSystem(*best)) : std::nullopt;
 }
 
 bool Mounts::isExternal(const QString& mountPoint) {
@@ -100,7 +95,7 @@ bool Mounts::isExternal(const QString& mountPoint) {
 }
 
 std::optional<QString> Mounts::driveRoot(const QString& path) {
-    const auto mount = holder(path);
+    const auto mount = holding(path);
     if (!mount || !isExternal(mount->mountPoint)) return std::nullopt;
     return mount->mountPoint;
 }

@@ -7,7 +7,7 @@
 // One entry of the system's mount table.
 struct Mount {
     QString mountPoint;
-    QString fileSystem;  // "exfat", "msdos", "hfs", "smbfs", "ext4" …: the real one, also behind FUSE
+    QString fileSystem;  // "exfat", "msdos", "hfs", "smbfs", "ext4" …: also behind FUSE, if udev knows it
     QString source;      // "/dev/sdb1", "//server/share"
     quint32 major = 0;   // of the device, as stat() tells it for files on this mount
     quint32 minor = 0;

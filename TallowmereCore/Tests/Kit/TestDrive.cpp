@@ -141,9 +141,12 @@ void TestDrive::mount() {
 
 void TestDrive::eject() {
     if (!isConnected()) return;
-    // A plain unmount waits until everything is written.
+    // A plain unmount waits until everything is written, but fails while another program looks at the drive.
     if (diskFaults) diskFaults->heal();
-    umount2(QFile::encodeName(mountPoint), 0);
+    for (int attempt = 0; attempt < 100; ++attempt) {
+        if (umount2(QFile::encodeName(mountPoint), 0) == 0 || errno != EBUSY) break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
     LoopDevice::detach(diskPath);
     diskPath.clear();
     diskFaults.reset();

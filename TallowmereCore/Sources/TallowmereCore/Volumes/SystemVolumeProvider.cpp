@@ -86,7 +86,6 @@ std::optional<VolumeInfo> SystemVolumeProvider::info(const QString& mountPath) {
 
     VolumeInfo volume;
     volume.mountPath = mount->mountPoint;
-    volume.fileSystem = mount->fileSystem;
     volume.isReadOnly = mount->readOnly;
     volume.isRootFileSystem = mount->mountPoint == QLatin1String("/");
     volume.capacity = quint64(space.f_blocks) * space.f_frsize;
@@ -95,6 +94,7 @@ std::optional<VolumeInfo> SystemVolumeProvider::info(const QString& mountPath) {
 
     volume.bsdName = Mounts::device(*mount);
     const auto disk = volume.bsdName ? DiskUtil::info(*volume.bsdName) : std::nullopt;
+    volume.fileSystem = disk && disk->fileSystem ? *disk->fileSystem : mount->fileSystem;
     if (disk) {
         volume.uuid = disk->volumeUUID;
         volume.physicalDisks = disk->physicalDisks;
