@@ -132,8 +132,8 @@ SMARTStatus UDisks::health(const QString& disk) {
 
 int UDisks::open(const QString& disk, bool write) {
     const QVariantMap options{{QStringLiteral("flags"), write ? O_EXCL : 0}};
-    const auto answer = call(object(disk), "org.freedesktop.UDisks2.Block", "OpenDevice",
-                             {write ? QStringLiteral("rw") : QStringLiteral("r"), options});
+    const auto answer = callOnceKnown(object(disk), "org.freedesktop.UDisks2.Block", "OpenDevice",
+                                      {write ? QStringLiteral("rw") : QStringLiteral("r"), options});
     const auto descriptor = answer.arguments().value(0).value<QDBusUnixFileDescriptor>();
     return descriptor.isValid() ? fcntl(descriptor.fileDescriptor(), F_DUPFD_CLOEXEC, 0) : -1;
 }

@@ -1,10 +1,13 @@
 #include "Kit/FakeService.h"
 
+#include <signal.h>
+
 #include <QDBusConnection>
 #include <QDBusVirtualObject>
-#include <QProcess>
 #include <QThread>
 #include <stdexcept>
+
+#include "Kit/Command.h"
 
 namespace {
 
@@ -28,16 +31,17 @@ private:
 
 struct FakeService::State {
     explicit State(Handler handler) : object(std::move(handler)) {}
-    QProcess daemon;
+    pid_t daemon = 0;
     QThread thread;
     Object object;
 };
 
 FakeService::FakeService(const QString& name, Handler handler)
     : state(std::make_unique<State>(std::move(handler))) {
-    state->daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
-    if (!state->daemon.waitForReadyRead()) throw std::runtime_error("dbus-daemon does not start");
-    const QByteArray address = state->daemon.readLine().trimmed();
+    const auto answer =
+        runTool("dbus-daemon", {"--session", "--fork", "--print-address=1", "--print-pid=1"}).split('\n');
+    const QByteArray address = answer.value(0);
+    state->daemon = answer.value(1).toInt();
     state->object.moveToThread(&state->thread);
     state->thread.start();
     auto bus = QDBusConnection::connectToBus(QString::fromUtf8(address), "fake-service");
@@ -54,6 +58,5 @@ FakeService::~FakeService() {
     QDBusConnection::disconnectFromBus("fake-service");
     state->thread.quit();
     state->thread.wait();
-    state->daemon.terminate();
-    state->daemon.waitForFinished();
+    if (state->daemon > 0) kill(state->daemon, SIGTERM);
 }

@@ -8,7 +8,6 @@
 
 #include <QDBusVariant>
 #include <QFile>
-#include <QProcess>
 #include <QtEndian>
 #include <atomic>
 #include <condition_variable>
@@ -21,6 +20,7 @@
 #include "Kit/TestFiles.h"
 #include "Platform/Mounts.h"
 #include "Platform/SystemBus.h"
+#include "Volumes/Shell.h"
 
 using namespace std::chrono_literals;
 
@@ -113,7 +113,7 @@ TEST(LinuxDisks, MountsUnmountsAndEjects) {
     close(device);
 
     ASSERT_EQ(disks.mount(volume, false, patience).value_or(""), "");
-    const QString path = disks.describe(volume)->mountPath.value_or("");
+    QString path = disks.describe(volume)->mountPath.value_or("");
     EXPECT_TRUE(diary.waitFor("changed " + path));
     EXPECT_TRUE(Mounts::driveRoot(path));
     TestFiles::write(path + "/C001.MOV", "film");
@@ -126,6 +126,7 @@ TEST(LinuxDisks, MountsUnmountsAndEjects) {
     EXPECT_TRUE(diary.waitFor("changed -"));
 
     EXPECT_EQ(disks.mount(disk, true, patience).value_or(""), "");
+    path = disks.describe(volume)->mountPath.value_or("");
     EXPECT_EQ(TestFiles::read(path + "/C001.MOV"), "film");
     EXPECT_TRUE(Mounts::holding(path)->readOnly);
 
@@ -144,7 +145,9 @@ TEST(LinuxDisks, FormatsADrive) {
     EXPECT_TRUE(disks.format(disk, DriveFormat::FileSystem::apfs, "NEW", patience));
     EXPECT_EQ(disks.on(disk).value(0).volumeName, "OLD");
     // As the kernel does when the old table is erased. Somebody may be looking at the partition.
-    EXPECT_TRUE(eventually([&] { return QProcess::execute("partx", {"-d", "/dev/" + disk}) == 0; }));
+    EXPECT_TRUE(eventually([&] {
+        return Shell::run("/usr/bin/partx", {"-d", "/dev/" + disk}, std::nullopt, 60).status == 0;
+    }));
     {
         const PartitionReader kernel(disk, card.image());
         Disks::Failure failure = "not tried";
