@@ -105,7 +105,8 @@ void TestDrive::attach() {
 
 void TestDrive::mount() {
     if (options.byDesktop) {
-        // UDisks2 needs a moment to learn of the partition.
+        // UDisks2 knows what udevd has found on the partition, and needs a moment to learn of it.
+        runTool(QStringLiteral("udevadm"), {"trigger", "--settle", partition()});
         const QStringList command{
             "mount", "--no-user-interaction", "-o", options.readOnly ? "ro" : "rw", "-b", partition()};
         for (int attempt = 0;; ++attempt) {
