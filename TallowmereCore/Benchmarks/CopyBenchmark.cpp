@@ -72,7 +72,7 @@ public:
             own = std::min(own, engine());
             if (test.comparesBare) other = std::min(other, bare());
         }
-        std::printf("  engine              %6.1f s\n", own);
+        std::printf("  engine              %6.1f s   the card was read %.2f times\n", own, cardReads);
         if (test.speed > 0) compare("unavoidable", 2 * bytes / double(test.speed), own, 1.1);
         if (test.comparesBare) compare("bare program", other, own, 1.2);
         compare("by hand", byHand(), own, test.speed > 0 ? 0.45 : 1);
@@ -110,6 +110,7 @@ private:
                      CopyMode::simultaneous, destinations);
         CopyOptions options;
         options.secondSourceRead = true;
+        const quint64 before = bytesRead(card);
         const double time = secondsFor([&] {
             JobStore store(TestFolder::path() + "/jobs");
             CopyEngine engine(options, std::make_shared<CancelToken>());
@@ -117,7 +118,15 @@ private:
             engine.run(job);
         });
         if (job.phase != JobPhase::done) throw std::runtime_error("The copy failed");
+        cardReads = double(bytesRead(card) - before) / double(job.totalBytes());
         return time;
+    }
+
+    // As the kernel counts them.
+    static quint64 bytesRead(const TestDrive& drive) {
+        QFile counters("/sys/class/block/" + QFileInfo(drive.disk()).fileName() + "/stat");
+        if (!counters.open(QIODevice::ReadOnly)) throw std::runtime_error("Can't read the disk's counters");
+        return counters.readAll().simplified().split(' ').value(2).toULongLong() * 512;
     }
 
     // The same reads and writes past the cache, and nothing else.
@@ -197,6 +206,7 @@ private:
     static constexpr size_t blockSize = 16 << 20;
 
     const Case test;
+    double cardReads = 0;
     // For the bare program: one is written while the other is read.
     const RawIO::Buffer buffers[2] = {RawIO::alignedBuffer(blockSize), RawIO::alignedBuffer(blockSize)};
     const qint64 diskSize = 3ll << 30;
