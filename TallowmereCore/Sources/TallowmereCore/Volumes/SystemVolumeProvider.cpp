@@ -94,6 +94,12 @@ std::optional<VolumeInfo> SystemVolumeProvider::info(const QString& mountPath) {
 
     volume.bsdName = Mounts::device(*mount);
     const auto disk = volume.bsdName ? DiskUtil::info(*volume.bsdName) : std::nullopt;
+    // A drive that does not answer now has no known identity. Listed with none, it would count as another
+    // drive beside its own earlier copies, and a card could look safe that is not.
+    const auto answers = [](const QString& name) { return DiskUtil::info(name).has_value(); };
+    if (volume.bsdName && !volume.isRootFileSystem &&
+        !(disk && std::all_of(disk->physicalDisks.begin(), disk->physicalDisks.end(), answers)))
+        return std::nullopt;
     volume.fileSystem = disk && disk->fileSystem ? *disk->fileSystem : mount->fileSystem;
     if (disk) {
         volume.uuid = disk->volumeUUID;
