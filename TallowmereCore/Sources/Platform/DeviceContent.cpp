@@ -44,7 +44,9 @@ std::optional<DeviceContent> readDevice(const QString& device) {
         probe.get(), BLKID_SUBLKS_TYPE | BLKID_SUBLKS_USAGE | BLKID_SUBLKS_UUID | BLKID_SUBLKS_LABEL);
     blkid_probe_enable_partitions(probe.get(), true);
     DeviceContent content;
-    if (blkid_do_safeprobe(probe.get()) != 0) return content;
+    const int result = blkid_do_safeprobe(probe.get());
+    if (result == -1) return std::nullopt;  // it cannot be read now, which does not mean that it is empty
+    if (result != 0) return content;
     const auto value = [&](const char* name) {
         const char* text = nullptr;
         blkid_probe_lookup_value(probe.get(), name, &text, nullptr);

@@ -171,8 +171,9 @@ quint64 DeviceTree::medium(const QString& name) const {
 }
 
 std::optional<DiskInfo> DeviceTree::describe(const QString& name) const {
+    if (name.isEmpty() || name.contains(u'/')) return std::nullopt;
     const QString device = folder(name);
-    if (device.isEmpty() || name.contains(u'/')) return std::nullopt;
+    if (device.isEmpty()) return std::nullopt;
 
     DiskInfo info;
     info.name = name;

@@ -34,6 +34,15 @@ TEST(SafeToFormat, EveryConditionCounts) {
         {"no copies", [](CardRecord& c) { c.copies.clear(); }, "only 0 of 2 copies verified"},
         {"two copies on one disk", [](CardRecord& c) { c.copies[1].physicalIdentity = "disk:1"; },
          "only 1 of 2 copies verified"},
+        {"a copy on a set of drives that has the other one",
+         [](CardRecord& c) { c.copies[0].physicalIdentity = "disk:1+disk:2"; },
+         "only 1 of 2 copies verified"},
+        {"images with a plus in their names",
+         [](CardRecord& c) {
+             c.copies[0].physicalIdentity = "image:/a+b";
+             c.copies[1].physicalIdentity = "image:/a+c";
+         },
+         ""},
         {"no second read", [](CardRecord& c) { c.secondReadDone = false; },
          "second read of the card missing"},
         {"an acknowledged block",

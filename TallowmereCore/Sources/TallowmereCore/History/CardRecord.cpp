@@ -1,11 +1,13 @@
 #include "History/CardRecord.h"
 
+#include "Volumes/PhysicalIdentity.h"
+
 namespace {
 
 qsizetype driveCount(const CardRecord& card) {
-    QSet<QString> drives;
-    for (const VerifiedCopy& copy : card.copies) drives.insert(copy.physicalIdentity);
-    return drives.size();
+    QStringList identities;
+    for (const VerifiedCopy& copy : card.copies) identities << copy.physicalIdentity;
+    return PhysicalIdentity::separateDrives(identities);
 }
 
 bool blocks(const Issue& issue) {

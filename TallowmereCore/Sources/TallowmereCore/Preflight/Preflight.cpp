@@ -7,6 +7,7 @@
 #include "Preflight/ByteFormat.h"
 #include "Preflight/WriteTest.h"
 #include "Support/Paths.h"
+#include "Volumes/PhysicalIdentity.h"
 #include "Volumes/SystemVolumeProvider.h"
 
 namespace {
@@ -86,8 +87,8 @@ public:
         if (Paths::liesIn(folder, card) || Paths::liesIn(card, folder))
             add(Severity::error, "nested",
                 text("Ziel und Quelle liegen ineinander.", "Source and destination are nested."));
-        if (sourceVolume &&
-            Preflight::physicalKey(*sourceVolume, options) == Preflight::physicalKey(volume, options))
+        if (sourceVolume && PhysicalIdentity::shareADrive(Preflight::physicalKey(*sourceVolume, options),
+                                                          Preflight::physicalKey(volume, options)))
             add(Severity::error, "dest-on-source",
                 text("„%1“ liegt auf demselben Laufwerk wie die Quelle.",
                      "“%1” is on the same drive as the source.", volume.name));
@@ -102,7 +103,7 @@ public:
             keys << Preflight::physicalKey(destination.volume, options);
         for (qsizetype i = 0; i < keys.size(); ++i)
             for (qsizetype j = i + 1; j < keys.size(); ++j)
-                if (keys[i] == keys[j])
+                if (PhysicalIdentity::shareADrive(keys[i], keys[j]))
                     add(Severity::error, "same-physical",
                         text("„%1“ und „%2“ liegen auf derselben physischen Platte. Das zählt nur als eine "
                              "Kopie.",

@@ -22,7 +22,8 @@ std::optional<Mount> mountedAt(const QString& mountPath) {
     return std::nullopt;
 }
 
-// False when a drive cannot be described now. A guess instead of its identity could make two drives of one.
+// False when a drive does not answer now. Listed without its identity, it would count as another drive beside
+// its own earlier copies, and a card could look safe that is not.
 bool describePhysicalDisks(VolumeInfo& volume) {
     QStringList identities;
     for (const QString& disk : std::as_const(volume.physicalDisks)) {
