@@ -53,14 +53,15 @@ bool isUSBDevice(const QString& folder) {
 
 struct Attachment {
     std::optional<QString> bus;
-    bool external = false;
-    bool card = false;
+    bool isExternal = false;
+    bool isRemovable = false;  // the medium, not the drive
 };
 
 Attachment attachment(const QString& disk) {
     Attachment found;
     if (QFile::exists(disk + QStringLiteral("/loop")))
-        return {.bus = QStringLiteral("Disk Image"), .external = true};
+        return {.bus = QStringLiteral("Disk Image"), .isExternal = true};
+    found.isRemovable = number(disk, "removable") == 1;
     const auto nearest = [&](const char* bus) {
         if (!found.bus) found.bus = QLatin1String(bus);
     };
@@ -68,21 +69,26 @@ Attachment attachment(const QString& disk) {
         const QString kind = subsystem(folder);
         if (kind == QLatin1String("mmc")) {
             // Memory that is soldered in speaks the same protocol as a card, but is none.
-            found.card = text(folder, "type") != QLatin1String("MMC");
-            nearest(found.card ? "Secure Digital" : "MMC");
+            found.isRemovable = text(folder, "type") != QLatin1String("MMC");
+            nearest(found.isRemovable ? "Secure Digital" : "MMC");
         } else if (kind == QLatin1String("usb")) {
             nearest("USB");
-            found.external = true;
+            found.isExternal = true;
         } else if (kind == QLatin1String("firewire")) {
             nearest("FireWire");
-            found.external = true;
+            found.isExternal = true;
         } else if (QFileInfo(folder).fileName().startsWith(QLatin1String("ata"))) {
             nearest("SATA");
+            // What the kernel calls removable here is a hard disk in a port for plugging.
+            if (found.isRemovable && QFileInfo(disk).fileName().startsWith(QLatin1String("sd"))) {
+                found.isRemovable = false;
+                found.isExternal = true;
+            }
         } else if (kind.startsWith(QLatin1String("nvme"))) {
             nearest("PCI-Express");
         } else if (kind == QLatin1String("pci")) {
             // Thunderbolt: behind a port that leads out of the computer.
-            if (text(folder, "removable") == QLatin1String("removable")) found.external = true;
+            if (text(folder, "removable") == QLatin1String("removable")) found.isExternal = true;
         }
     }
     return found;
@@ -187,9 +193,9 @@ std::optional<DiskInfo> DeviceTree::describe(const QString& name) const {
     for (const QString& disk : info.physicalDisks) {
         const QString drive = folder(disk);
         const Attachment attached = attachment(drive);
-        info.isRemovable |= attached.card || number(drive, "removable") == 1;
-        info.isEjectable |= info.isRemovable || attached.external;
-        info.isInternal |= !attached.external;
+        info.isRemovable |= attached.isRemovable;
+        info.isEjectable |= attached.isRemovable || attached.isExternal;
+        info.isInternal |= !attached.isExternal;
         if (!info.busProtocol) info.busProtocol = attached.bus;
         if (!info.mediaName) info.mediaName = text(drive + QStringLiteral("/device"), "model");
         if (!info.mediaName) info.mediaName = text(drive + QStringLiteral("/device"), "name");

@@ -5,11 +5,11 @@
 #include "Platform/DeviceContent.h"
 #include "Platform/DiskInfo.h"
 
-// Disks as the kernel's and udev's own files describe them. Nothing here waits for a device or a service.
+// Disks as the kernel's and udev's own files describe them.
 class DeviceTree {
 public:
-    // What lies on a device is read from it where that is allowed, which most users may not, else from udev's
-    // notes. The other way round is much quicker for many devices.
+    // What lies on a device comes from udev's notes, or from the device itself for those who may read it.
+    // That is always true, but takes longer, and up to 3 s when the device does not answer.
     enum class Contents { fromDevices, fromUdev };
 
     explicit DeviceTree(Contents contents = Contents::fromDevices) : contents(contents) {}

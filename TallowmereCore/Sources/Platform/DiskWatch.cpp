@@ -82,8 +82,7 @@ void DiskWatch::look(bool first) {
     for (const DiskInfo& disk : std::as_const(present)) offer(disk, first);
 }
 
-// Asks once for each volume that comes. What is unmounted later, or was when the watch began, somebody wanted
-// so.
+// Asks once for each volume that comes. What was unmounted when the watch began, or is later, shall stay so.
 void DiskWatch::offer(const DiskInfo& disk, bool first) {
     const bool isNew = !first && !disk.mountPath;
     if (offered.contains(disk.name) || (isNew && !disk.leftToUs)) return;

@@ -10,6 +10,7 @@
 
 // What a drive says about its own health.
 enum class SMARTStatus { verified, failing, notSupported, unknown };
+RAW_VALUES(SMARTStatus, verified, failing, notSupported, unknown)
 
 // Told on a thread of the watch, which may be kept waiting, but not for a device.
 struct DiskEvents {
@@ -24,10 +25,9 @@ struct DiskEvents {
 
 // Everything about disks that needs the system. Any thread may call; one instance serves the whole process.
 //
-// Devices are named as in DiskInfo::name. Looking at disks never waits for a device or a service. Acting on
-// them does, at most for the time limit, and gives nothing on success or else the reason for people, in the
-// words of the system. What was begun may still succeed after the limit. The main thread does not act on
-// disks.
+// Devices are named as in DiskInfo::name. Looking at disks waits for no service. Acting on them does, at most
+// for the time limit, and gives nothing on success or else the reason for people, in the words of the system.
+// What was begun may still succeed after the limit. The main thread does neither.
 class Disks {
 public:
     using Failure = std::optional<QString>;
@@ -55,7 +55,7 @@ public:
     // While on, the desktop mounts no camera cards by itself. Ends with the process.
     virtual void holdCards(bool on) = 0;
 
-    // A whole disk stands for all its volumes.
+    // A whole disk stands for all its volumes. A volume that is mounted already is not mounted again.
     virtual Failure mount(const QString& name, bool readOnly, Limit limit) = 0;
     virtual Failure unmount(const QString& name, Limit limit) = 0;
 

@@ -93,8 +93,7 @@ std::shared_ptr<void> LinuxDisks::watch(DiskEvents events) {
     return std::make_shared<DiskWatch>(std::make_shared<LinuxDisks>(), std::move(events));
 }
 
-// Our udev rule looks for this name among the system's sockets. It vanishes with the process, however that
-// ends.
+// Our udev rule looks for this name among the system's sockets. It vanishes when the process ends, however.
 void LinuxDisks::holdCards(bool on) {
     const std::lock_guard guard(lock);
     if (cardSign >= 0) close(cardSign);
@@ -120,9 +119,10 @@ Disks::Failure LinuxDisks::mount(const QString& name, bool readOnly, Limit limit
     UDisks udisks(limit);
     const auto found = volumes(name);
     if (found.isEmpty()) return QStringLiteral("%1 has no volume that can be mounted").arg(name);
-    for (const DiskInfo& volume : found)
-        if (!volume.mountPath)
-            if (const auto failure = udisks.mount(volume.name, readOnly)) return failure;
+    for (const DiskInfo& volume : found) {
+        if (volume.mountPath && volume.name != name) continue;
+        if (const auto failure = udisks.mount(volume.name, readOnly)) return failure;
+    }
     return std::nullopt;
 }
 

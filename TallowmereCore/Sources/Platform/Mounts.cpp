@@ -73,8 +73,10 @@ QList<Mount> Mounts::all() {
 std::optional<QString> Mounts::device(const Mount& mount) {
     if (!mount.source.startsWith(QLatin1String("/dev/"))) return std::nullopt;
     // btrfs has a number of its own; its source names the device, maybe by a link.
-    const QString name = DeviceTree().nameOf(deviceNumber(mount));
-    return name.isEmpty() ? QFileInfo(QFileInfo(mount.source).canonicalFilePath()).fileName() : name;
+    QString name = DeviceTree().nameOf(deviceNumber(mount));
+    if (name.isEmpty()) name = QFileInfo(QFileInfo(mount.source).canonicalFilePath()).fileName();
+    const bool isDisk = !name.isEmpty() && QFile::exists(QStringLiteral("/sys/class/block/") + name);
+    return isDisk ? std::optional(name) : std::nullopt;
 }
 
 std::optional<Mount> Mounts::holding(const QString& path) {

@@ -143,6 +143,8 @@ TEST(DeviceTree, FindsTheDrivesUnderWhatIsBuiltOnThem) {
     FakeTree fake;
     addUSBDisk(fake, {});
     fake.add("pci0/ata1/host0/0:0:0:0/block/sda", {{"size", "64"}, {"dev", "8:0"}}, "block");
+    fake.add("pci0/ata2/host1/1:0:0:0/block/sdc", {{"size", "64"}, {"dev", "8:32"}, {"removable", "1"}},
+             "block");
     fake.add("virtual/block/dm-0", {{"size", "64"}, {"dev", "253:0"}}, "block");
     fake.link("sys/class/block/sdb1", "sys/devices/virtual/block/dm-0/slaves/sdb1");
     fake.link("sys/class/block/sda", "sys/devices/virtual/block/dm-0/slaves/sda");
@@ -153,4 +155,9 @@ TEST(DeviceTree, FindsTheDrivesUnderWhatIsBuiltOnThem) {
     EXPECT_EQ(fake.tree().describe("sdb2")->physicalDisks, (QStringList{"sda", "sdb"}));
     EXPECT_EQ(fake.tree().describe("sdb1")->physicalDisks, QStringList("sdb"));
     EXPECT_EQ(fake.tree().describe("sdb9"), std::nullopt);
+
+    // A drive in a bay is no card.
+    const auto bay = *fake.tree().describe("sdc");
+    EXPECT_EQ(bay.busProtocol, "SATA");
+    EXPECT_TRUE(!bay.isInternal && !bay.isRemovable);
 }

@@ -68,9 +68,10 @@ public:
               if (!table.open(QIODevice::ReadOnly | QIODevice::Unbuffered)) return;
               for (; !isOver; std::this_thread::sleep_for(1ms)) {
                   table.seek(2 * 512);
-                  const QByteArray entry = table.read(128);  // the first of a GPT
-                  const auto first = qFromLittleEndian<qint64>(entry.data() + 32);
-                  const auto last = qFromLittleEndian<qint64>(entry.data() + 40);
+                  char entry[128];  // the first of a GPT
+                  if (table.read(entry, sizeof entry) != qint64(sizeof entry)) continue;
+                  const auto first = qFromLittleEndian<qint64>(entry + 32);
+                  const auto last = qFromLittleEndian<qint64>(entry + 40);
                   if (last == 0) continue;
                   blkpg_partition partition{first * 512, (last - first + 1) * 512, 1, {}, {}};
                   blkpg_ioctl_arg add{BLKPG_ADD_PARTITION, 0, sizeof partition, &partition};
@@ -116,6 +117,8 @@ TEST(LinuxDisks, MountsUnmountsAndEjects) {
     QString path = disks.describe(volume)->mountPath.value_or("");
     EXPECT_TRUE(diary.waitFor("changed " + path));
     EXPECT_TRUE(Mounts::driveRoot(path));
+    EXPECT_TRUE(disks.mount(volume, true, patience));  // it is writable, and stays so
+    EXPECT_LT(UDisks(patience).open(disk, true), 0);
     TestFiles::write(path + "/C001.MOV", "film");
     QFile clip(path + "/C001.MOV");
     ASSERT_TRUE(clip.open(QIODevice::ReadOnly));

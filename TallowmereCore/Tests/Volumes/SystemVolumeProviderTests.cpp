@@ -67,7 +67,6 @@ TEST(SystemVolumeProvider, NamesTheDrivesBehindAVolumeByWhatStaysWithThem) {
     // What cannot be told apart is one drive, and never a network share.
     EXPECT_EQ(identity({"sdc"}), "disk:");
     EXPECT_EQ(identity({"sdd"}), "disk:");
-    EXPECT_EQ(identity({}), "");
 
     disks.add({.name = "loop7", .imagePath = "/images/a.img"});
     EXPECT_EQ(identity({"loop7"}), "image:/images/a.img");
@@ -79,7 +78,8 @@ TEST(SystemVolumeProvider, LeavesOutAVolumeThatDoesNotAnswer) {
     const TestDrive drive;
     const QString device = drive.partition().section('/', -1);
     FakeDisks disks;
-    disks.add({.name = device});
+    disks.add({.name = device, .physicalDisks = {"sda"}});
+    disks.add({.name = "sda"});
     disks.hang(device);
     static QStringList warnings;
     const auto handler = qInstallMessageHandler(

@@ -22,18 +22,21 @@ std::optional<Mount> mountedAt(const QString& mountPath) {
     return std::nullopt;
 }
 
-void describePhysicalDisks(VolumeInfo& volume) {
+// False when a drive cannot be described now. A guess instead of its identity could make two drives of one.
+bool describePhysicalDisks(VolumeInfo& volume) {
     QStringList identities;
     for (const QString& disk : std::as_const(volume.physicalDisks)) {
         const auto info = DiskUtil::info(disk);
-        if (!volume.busProtocol && info) volume.busProtocol = info->busProtocol;
+        if (!info) return false;
+        if (!volume.busProtocol) volume.busProtocol = info->busProtocol;
+        if (disk == volume.physicalDisks.first()) volume.mediaName = info->mediaName;
         if (const auto image = DiskImages::imagePath(disk)) {
             volume.isDiskImage = true;
             volume.diskImagePath = image;
             identities << QStringLiteral("image:") + *image;
         } else {
             // Drives without any id cannot be told apart, so they count as one and the same.
-            identities << QStringLiteral("disk:") + (info ? info->diskID : std::nullopt).value_or(QString());
+            identities << QStringLiteral("disk:") + info->diskID.value_or(QString());
         }
     }
     // Not in the order of the disks' names, which change when drives are plugged in again.
@@ -41,14 +44,11 @@ void describePhysicalDisks(VolumeInfo& volume) {
     identities.sort();
     volume.physicalIdentity = identities.join(u'+');
     if (volume.busProtocol == QLatin1String("Disk Image")) volume.isDiskImage = true;
-
-    if (volume.physicalDisks.isEmpty()) return;
-    const QString& first = volume.physicalDisks.first();
-    if (const auto info = DiskUtil::info(first)) volume.mediaName = info->mediaName;
-    if (const auto device = IOKitDevice::usbDescription(first)) {
+    if (const auto device = IOKitDevice::usbDescription(volume.physicalDisks.value(0))) {
         volume.deviceVendor = device->vendor;
         volume.deviceSerial = device->serial;
     }
+    return true;
 }
 
 }  // namespace
@@ -92,29 +92,28 @@ std::optional<VolumeInfo> SystemVolumeProvider::info(const QString& mountPath) {
     volume.available = quint64(space.f_bavail) * space.f_frsize;
     volume.blockSize = qint64(space.f_frsize);
 
+    volume.fileSystem = mount->fileSystem;
     volume.bsdName = Mounts::device(*mount);
-    const auto disk = volume.bsdName ? DiskUtil::info(*volume.bsdName) : std::nullopt;
-    // A drive that does not answer now has no known identity. Listed with none, it would count as another
-    // drive beside its own earlier copies, and a card could look safe that is not.
-    const auto answers = [](const QString& name) { return DiskUtil::info(name).has_value(); };
-    if (volume.bsdName && !volume.isRootFileSystem &&
-        !(disk && std::all_of(disk->physicalDisks.begin(), disk->physicalDisks.end(), answers)))
-        return std::nullopt;
-    volume.fileSystem = disk && disk->fileSystem ? *disk->fileSystem : mount->fileSystem;
-    if (disk) {
+    // A pulled drive keeps its mount for a while. Without its identity it would look like a share.
+    const bool isPulled = !volume.bsdName && mount->source.startsWith(QLatin1String("/dev/"));
+    if (isPulled && !volume.isRootFileSystem) return std::nullopt;
+
+    const auto disk = volume.bsdName ? DiskUtil::info(*volume.bsdName) : DiskInfo();
+    if (!disk) return std::nullopt;  // gone, or it does not answer
+    if (volume.bsdName) {
+        if (disk->fileSystem) volume.fileSystem = *disk->fileSystem;
         volume.uuid = disk->volumeUUID;
         volume.physicalDisks = disk->physicalDisks;
+        if (volume.physicalDisks.isEmpty()) volume.physicalDisks << DiskUtil::wholeDisk(*volume.bsdName);
         volume.busProtocol = disk->busProtocol;
         volume.isRemovable = disk->isRemovable;
         volume.isEjectable = disk->isEjectable;
-    } else if (volume.bsdName) {
-        volume.physicalDisks = {DiskUtil::wholeDisk(*volume.bsdName)};
     }
-    describePhysicalDisks(volume);
-    volume.isInternal = disk && disk->isInternal && !volume.isDiskImage;
+    if (!describePhysicalDisks(volume)) return std::nullopt;
+    volume.isInternal = disk->isInternal && !volume.isDiskImage;
 
     const QString folder = QFileInfo(volume.mountPath).fileName();
-    volume.name = disk && disk->volumeName ? *disk->volumeName : folder.isEmpty() ? volume.mountPath : folder;
+    volume.name = disk->volumeName ? *disk->volumeName : folder.isEmpty() ? volume.mountPath : folder;
     for (const char* mark : {"/Backups.backupdb", "/.timemachine"})
         volume.isTimeMachine |= QFile::exists(volume.mountPath + QLatin1String(mark));
     return volume;
