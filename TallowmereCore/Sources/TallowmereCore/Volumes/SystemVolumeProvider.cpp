@@ -95,6 +95,9 @@ std::optional<VolumeInfo> SystemVolumeProvider::info(const QString& mountPath) {
 
     volume.fileSystem = mount->fileSystem;
     volume.bsdName = Mounts::device(*mount);
+    // A pulled drive keeps its mount for a while. Without its identity it would look like a share.
+    const bool isPulled = !volume.bsdName && mount->source.startsWith(QLatin1String("/dev/"));
+    if (isPulled && !volume.isRootFileSystem) return std::nullopt;
 
     const auto disk = volume.bsdName ? DiskUtil::info(*volume.bsdName) : DiskInfo();
     if (!disk) return std::nullopt;  // gone, or it does not answer
