@@ -17,7 +17,7 @@
 
 #include "Engine/CopyEngine.h"
 #include "Engine/JobStore.h"
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 #include "Hashing/StreamingHasher.h"
 #include "Kit/Command.h"
 #include "Kit/TestDrive.h"

@@ -8,7 +8,7 @@
 #include <ctime>
 #include <future>
 
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 #include "Hashing/Hashing.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"

@@ -6,7 +6,7 @@
 #include <memory>
 
 #include "Platform/DiskInfo.h"
-#include "Projects/DriveFormat.h"
+#include "Support/DriveFormat.h"
 
 // What a drive says about its own health.
 enum class SMARTStatus { verified, failing, notSupported, unknown };

@@ -6,7 +6,7 @@
 #include <QDir>
 
 #include "Engine/CopyJobs.h"
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 #include "Hashing/Hashing.h"
 #include "Kit/Eventually.h"
 #include "Kit/TemporaryFolder.h"

@@ -5,8 +5,8 @@
 #include <QDir>
 #include <QFileInfo>
 
-#include "Engine/JSONStore.h"
-#include "Engine/SaveProblems.h"
+#include "Files/JSONStore.h"
+#include "Files/SaveProblems.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
 

@@ -9,8 +9,8 @@
 
 #include "Engine/CopyEngine.h"
 #include "Engine/JobStore.h"
-#include "Engine/PartialFiles.h"
-#include "Engine/RawIO.h"
+#include "Files/PartialFiles.h"
+#include "Files/RawIO.h"
 #include "Hashing/Hashing.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"

@@ -5,8 +5,8 @@
 #include <QDir>
 #include <QFile>
 
-#include "Engine/JSONStore.h"
-#include "Engine/SaveProblems.h"
+#include "Files/JSONStore.h"
+#include "Files/SaveProblems.h"
 #include "Kit/TestFolder.h"
 #include "Scan/Fingerprint.h"
 

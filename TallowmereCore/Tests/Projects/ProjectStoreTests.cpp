@@ -5,8 +5,8 @@
 #include <QFile>
 #include <thread>
 
-#include "Engine/JSONStore.h"
-#include "Engine/SaveProblems.h"
+#include "Files/JSONStore.h"
+#include "Files/SaveProblems.h"
 #include "Kit/TemporaryFolder.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Projects/CardKind.h"
+#include "Cards/CardKind.h"
 
 // The camera system or content type of a card.
 enum class CardFamily {

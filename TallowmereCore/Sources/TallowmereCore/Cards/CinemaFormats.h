@@ -2,9 +2,9 @@
 
 #include <QSet>
 
+#include "Cards/ClipMetadata.h"
 #include "Cards/ClipRef.h"
 #include "Cards/ParsedClipName.h"
-#include "Metadata/ClipMetadata.h"
 #include "Scan/ScannedFile.h"
 
 // How ARRI, RED, Blackmagic RAW and Canon cameras lay out their clips, and what their sidecars say.

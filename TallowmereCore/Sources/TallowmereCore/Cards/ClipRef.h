@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Metadata/SonyClipMeta.h"
+#include "Cards/SonyClipMeta.h"
 
 // One clip of a card. Paths are relative to the card's root.
 struct ClipRef {

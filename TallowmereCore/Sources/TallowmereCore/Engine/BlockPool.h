@@ -7,7 +7,7 @@
 #include <mutex>
 #include <vector>
 
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 
 // A piece of a file in memory, shared by everybody who still has to write or hash it. It goes back to its
 // pool with the last of them.

@@ -9,8 +9,8 @@
 #include "Engine/CopyOptions.h"
 #include "Engine/Crew.h"
 #include "Engine/DriveMeter.h"
-#include "Engine/HeldFolder.h"
 #include "Engine/Mailbox.h"
+#include "Files/HeldFolder.h"
 #include "Platform/Mounts.h"
 #include "Support/CancelToken.h"
 

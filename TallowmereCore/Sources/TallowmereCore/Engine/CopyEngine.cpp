@@ -2,7 +2,7 @@
 
 #include "Engine/CheckPhase.h"
 #include "Engine/CopyPhase.h"
-#include "Engine/PartialFiles.h"
+#include "Files/PartialFiles.h"
 
 namespace {
 

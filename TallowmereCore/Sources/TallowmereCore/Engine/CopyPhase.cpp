@@ -3,8 +3,8 @@
 #include <QDir>
 #include <filesystem>
 
-#include "Engine/PartialFiles.h"
-#include "Preflight/ByteFormat.h"
+#include "Files/PartialFiles.h"
+#include "Support/ByteFormat.h"
 #include "Volumes/SystemVolumeProvider.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <QDir>
 
-#include "Engine/JSONStore.h"
-#include "Engine/SaveProblems.h"
+#include "Files/JSONStore.h"
+#include "Files/SaveProblems.h"
 
 JobStore::JobStore(const QString& directory) : folder(directory) {
     QDir().mkpath(directory);

@@ -4,9 +4,9 @@
 
 #include <QFileInfo>
 
-#include "Engine/AppLog.h"
-#include "Engine/PartialFiles.h"
-#include "Engine/RawIO.h"
+#include "Files/AppLog.h"
+#include "Files/PartialFiles.h"
+#include "Files/RawIO.h"
 #include "Platform/FolderWalk.h"
 #include "Platform/Trash.h"
 #include "Support/Paths.h"

@@ -2,7 +2,7 @@
 
 #include <system_error>
 
-#include "Engine/AppLog.h"
+#include "Files/AppLog.h"
 #include "Platform/FileIO.h"
 
 ReadPass::ReadPass(CopyContextPtr context, CopyPlacePtr place, std::vector<File> list)

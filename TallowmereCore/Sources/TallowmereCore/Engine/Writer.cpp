@@ -3,8 +3,8 @@
 #include <errno.h>
 #include <unistd.h>
 
-#include "Engine/PartialFiles.h"
 #include "Engine/ReadBlocks.h"
+#include "Files/PartialFiles.h"
 #include "Platform/FileIO.h"
 
 namespace {

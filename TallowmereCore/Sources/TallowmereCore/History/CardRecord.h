@@ -2,10 +2,10 @@
 
 #include <QSet>
 
-#include "Automation/ClipTestResult.h"
 #include "Cards/CardFamily.h"
+#include "Cards/ClipTestResult.h"
+#include "Cards/StillComparison.h"
 #include "History/ClipNote.h"
-#include "Stills/StillComparison.h"
 #include "Support/Issue.h"
 
 enum class CardStatus {

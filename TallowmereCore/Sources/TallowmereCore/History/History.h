@@ -4,7 +4,7 @@
 #include <memory>
 #include <mutex>
 
-#include "Engine/StoreSaver.h"
+#include "Files/StoreSaver.h"
 #include "History/HistoryFile.h"
 #include "Scan/ScanResult.h"
 

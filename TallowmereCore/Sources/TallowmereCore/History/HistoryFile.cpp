@@ -1,6 +1,6 @@
 #include "History/HistoryFile.h"
 
-#include "Engine/JSONStore.h"
+#include "Files/JSONStore.h"
 
 namespace {
 

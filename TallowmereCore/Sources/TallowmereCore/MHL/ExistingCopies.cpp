@@ -4,7 +4,7 @@
 #include <future>
 #include <set>
 
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 #include "MHL/FolderRead.h"
 #include "MHL/ListedFiles.h"
 #include "MHL/MHLRoots.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/HeldFolder.h"
+#include "Files/HeldFolder.h"
 
 // How hash lists get onto a drive: whole or not at all, since one that was cut off would block all later
 // ones.

@@ -2,7 +2,7 @@
 
 #include <QDir>
 
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include <QDir>
 
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 #include "MHL/ListFiles.h"
 #include "MHL/XMLOut.h"
 #include "Scan/FileScanner.h"

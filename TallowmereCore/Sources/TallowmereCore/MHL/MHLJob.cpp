@@ -5,7 +5,7 @@
 #include <QDir>
 #include <QTimeZone>
 
-#include "Engine/AppLog.h"
+#include "Files/AppLog.h"
 #include "MHL/ListFiles.h"
 #include "MHL/MHLChain.h"
 #include "MHL/MHLIgnore.h"

@@ -2,7 +2,7 @@
 
 #include <QDir>
 
-#include "Engine/AppLog.h"
+#include "Files/AppLog.h"
 #include "MHL/ListFiles.h"
 #include "MHL/ListedFiles.h"
 #include "MHL/MHLChain.h"

@@ -1,6 +1,6 @@
 #include "MHL/MHLReader.h"
 
-#include "Engine/AppLog.h"
+#include "Files/AppLog.h"
 #include "MHL/ListedFiles.h"
 #include "MHL/MHLChain.h"
 #include "MHL/MHLLocation.h"

@@ -2,7 +2,7 @@
 
 #include <mutex>
 
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 #include "MHL/MHLChain.h"
 #include "MHL/MHLLocation.h"
 

@@ -6,7 +6,7 @@
 #include <QtEndian>
 #include <algorithm>
 
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 #include "Support/SimpleXML.h"
 
 namespace {

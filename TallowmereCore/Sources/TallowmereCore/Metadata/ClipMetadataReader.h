@@ -1,8 +1,8 @@
 #pragma once
 
+#include "Cards/ClipMetadata.h"
 #include "Cards/ClipRef.h"
 #include "Metadata/BWFInfo.h"
-#include "Metadata/ClipMetadata.h"
 #include "Metadata/MetadataOptions.h"
 
 // Merges what every source knows about a clip into one record. The first source that knows a value wins.

@@ -3,7 +3,7 @@
 #include <QFileInfo>
 #include <QStandardPaths>
 
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 #include "MediaHelper/MediaFormats.h"
 #include "Metadata/MediaProbe.h"
 #include "Support/JSON.h"

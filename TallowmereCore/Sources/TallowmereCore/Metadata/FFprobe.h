@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Metadata/ClipMetadata.h"
+#include "Cards/ClipMetadata.h"
 
 // The outside tool ffprobe, asked where the media framework leaves the codec or the frame rate open.
 // Everything works without it.

@@ -2,7 +2,7 @@
 
 #include <QCoreApplication>
 
-#include "Engine/AppLog.h"
+#include "Files/AppLog.h"
 #include "Support/JSON.h"
 #include "Volumes/Shell.h"
 

@@ -3,7 +3,7 @@
 #include <QFileInfo>
 #include <QHash>
 
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 #include "Metadata/ClipMetadataReader.h"
 #include "Metadata/FFprobe.h"
 #include "Metadata/MediaHelper.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Metadata/ClipMetadata.h"
+#include "Cards/ClipMetadata.h"
 #include "Metadata/MediaFacts.h"
 
 // Describes one media file anywhere, in more detail than a card's clips get.

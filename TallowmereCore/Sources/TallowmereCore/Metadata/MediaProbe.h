@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Metadata/ClipMetadata.h"
+#include "Cards/ClipMetadata.h"
 #include "Metadata/MediaFacts.h"
 
 // What a media file itself tells about a clip.

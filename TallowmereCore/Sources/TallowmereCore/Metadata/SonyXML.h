@@ -2,7 +2,7 @@
 
 #include <QByteArray>
 
-#include "Metadata/SonyClipMeta.h"
+#include "Cards/SonyClipMeta.h"
 #include "Timecode/Timecode.h"
 
 // The XML sidecars that Sony cameras write beside their clips. What cannot be read is absent.

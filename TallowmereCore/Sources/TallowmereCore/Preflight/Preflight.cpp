@@ -4,8 +4,8 @@
 #include <cmath>
 #include <limits>
 
-#include "Preflight/ByteFormat.h"
 #include "Preflight/WriteTest.h"
+#include "Support/ByteFormat.h"
 #include "Support/Paths.h"
 #include "Volumes/PhysicalIdentity.h"
 #include "Volumes/SystemVolumeProvider.h"

@@ -5,7 +5,7 @@
 #include <QUuid>
 #include <cstring>
 
-#include "Engine/HeldFolder.h"
+#include "Files/HeldFolder.h"
 #include "Platform/Mounts.h"
 #include "Support/TimedCall.h"
 

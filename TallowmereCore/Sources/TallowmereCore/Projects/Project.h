@@ -4,11 +4,11 @@
 #include <QSet>
 #include <QUuid>
 
+#include "Cards/CardKind.h"
 #include "Engine/CopyMode.h"
 #include "Hashing/HashAlgorithm.h"
-#include "Projects/CardKind.h"
-#include "Projects/DriveFormat.h"
 #include "Support/Date.h"
+#include "Support/DriveFormat.h"
 #include "Support/ReportLanguage.h"
 
 enum class DestinationMode {

@@ -1,6 +1,6 @@
 #include "Projects/ProjectStore.h"
 
-#include "Engine/JSONStore.h"
+#include "Files/JSONStore.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <functional>
 #include <mutex>
 
-#include "Engine/StoreSaver.h"
+#include "Files/StoreSaver.h"
 #include "Projects/ProjectsFile.h"
 
 // The one owner of all projects, the choice of the active one, and the day plans. Any thread may call it.

@@ -15,7 +15,7 @@
 #include <thread>
 #include <vector>
 
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <QCollator>
 
-#include "Engine/AppPaths.h"
-#include "Engine/JSONStore.h"
-#include "Engine/SaveProblems.h"
+#include "Files/AppPaths.h"
+#include "Files/JSONStore.h"
+#include "Files/SaveProblems.h"
 #include "Support/Text.h"
 
 QString ProjectTemplateStore::path() {

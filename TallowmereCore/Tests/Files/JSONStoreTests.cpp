@@ -1,4 +1,4 @@
-#include "Engine/JSONStore.h"
+#include "Files/JSONStore.h"
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
@@ -8,9 +8,9 @@
 #include <QTemporaryDir>
 #include <csignal>
 
-#include "Engine/AppLog.h"
-#include "Engine/AppPaths.h"
-#include "Engine/SupportLock.h"
+#include "Files/AppLog.h"
+#include "Files/AppPaths.h"
+#include "Files/SupportLock.h"
 #include "Support/LText.h"
 
 namespace {

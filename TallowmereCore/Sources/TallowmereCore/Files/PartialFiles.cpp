@@ -1,4 +1,4 @@
-#include "Engine/PartialFiles.h"
+#include "Files/PartialFiles.h"
 
 #include <sys/file.h>
 #include <unistd.h>
@@ -8,7 +8,7 @@
 #include <QRegularExpression>
 #include <atomic>
 
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 #include "Platform/FolderWalk.h"
 #include "Support/TMError.h"
 

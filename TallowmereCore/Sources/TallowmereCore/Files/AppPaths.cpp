@@ -1,4 +1,4 @@
-#include "Engine/AppPaths.h"
+#include "Files/AppPaths.h"
 
 #include <QDir>
 #include <mutex>

@@ -2,7 +2,7 @@
 
 #include <QString>
 
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 
 // Only one process may own the support folder: two would write over each other's stores. Held while the
 // object lives; the system releases it when the process dies.

@@ -1,10 +1,10 @@
-#include "Engine/SaveProblems.h"
+#include "Files/SaveProblems.h"
 
 #include <QFileInfo>
 #include <QMap>
 #include <mutex>
 
-#include "Engine/AppLog.h"
+#include "Files/AppLog.h"
 #include "Support/MainThread.h"
 #include "Support/TMError.h"
 

@@ -1,10 +1,10 @@
-#include "Engine/StoreSaver.h"
+#include "Files/StoreSaver.h"
 
 #include <gtest/gtest.h>
 
 #include <future>
 
-#include "Engine/SaveProblems.h"
+#include "Files/SaveProblems.h"
 #include "Support/TMError.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "Engine/HeldFolder.h"
+#include "Files/HeldFolder.h"
 
 #include <gtest/gtest.h>
 

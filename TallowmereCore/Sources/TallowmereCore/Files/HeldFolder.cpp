@@ -1,4 +1,4 @@
-#include "Engine/HeldFolder.h"
+#include "Files/HeldFolder.h"
 
 #include <errno.h>
 #include <fcntl.h>

@@ -1,4 +1,4 @@
-#include "Preflight/ByteFormat.h"
+#include "Support/ByteFormat.h"
 
 #include <QLocale>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "Timecode/TimecodeChecker.h"
+#include "Metadata/TimecodeChecker.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Metadata/ClipMetadata.h"
+#include "Cards/ClipMetadata.h"
 #include "Support/Issue.h"
 
 // Looks over the timecode of a shooting day.

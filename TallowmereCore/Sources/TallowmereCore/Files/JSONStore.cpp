@@ -1,4 +1,4 @@
-#include "Engine/JSONStore.h"
+#include "Files/JSONStore.h"
 
 #include <errno.h>
 #include <fcntl.h>
@@ -11,7 +11,7 @@
 #include <limits>
 #include <mutex>
 
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 #include "Support/ReadFile.h"
 
 namespace {

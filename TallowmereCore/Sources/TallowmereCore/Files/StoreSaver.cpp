@@ -1,6 +1,6 @@
-#include "Engine/StoreSaver.h"
+#include "Files/StoreSaver.h"
 
-#include "Engine/SaveProblems.h"
+#include "Files/SaveProblems.h"
 #include "Support/MainThread.h"
 
 StoreSaver::StoreSaver(QString path, std::function<void()> write, std::chrono::duration<double> retryAfter)

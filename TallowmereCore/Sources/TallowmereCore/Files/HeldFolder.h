@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 
 // A folder on a card or a drive, held open. Everything below it is reached through the held folder and not
 // through its path. So nothing lands on another disk when the drive is unmounted in between, and no link

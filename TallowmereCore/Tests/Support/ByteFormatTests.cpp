@@ -1,4 +1,4 @@
-#include "Preflight/ByteFormat.h"
+#include "Support/ByteFormat.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "Engine/SupportLock.h"
+#include "Files/SupportLock.h"
 
 #include <fcntl.h>
 #include <sys/file.h>

@@ -1,4 +1,4 @@
-#include "Engine/RawIO.h"
+#include "Files/RawIO.h"
 
 #include <errno.h>
 #include <fcntl.h>

@@ -1,10 +1,10 @@
-#include "Engine/AppLog.h"
+#include "Files/AppLog.h"
 
 #include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
 
-#include "Engine/AppPaths.h"
+#include "Files/AppPaths.h"
 #include "Support/ScreenshotDemo.h"
 #include "Support/WorkQueue.h"
 

@@ -1,4 +1,4 @@
-#include "Projects/DriveFormat.h"
+#include "Support/DriveFormat.h"
 
 #include <gtest/gtest.h>
 
