@@ -54,8 +54,8 @@ public:
     explicit Bench(const Case& test) : test(test) {
         QList<TestFile> files;
         for (int i = 0; i < test.files; ++i)
-            files << TestFile{QStringLiteral("DCIM/%1/C%2.MOV").arg(i / 1000).arg(i), test.fileSize,
-                              TestFile().modified, quint64(i)};
+            files << TestFile{u"DCIM/%1/C%2.MOV"_s.arg(i / 1000).arg(i), test.fileSize, TestFile().modified,
+                              quint64(i)};
         TestFiles::make(card.path(), files);
         for (TestDrive* drive : {&card, &first, &second}) {
             if (test.speed > 0 && !drive->limitSpeed(test.speed))

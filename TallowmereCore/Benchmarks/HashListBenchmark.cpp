@@ -43,13 +43,12 @@ void largeList() {
     const TemporaryFolder root;
     QList<MHLWriter::FileInput> files;
     for (int i = 0; i < 420'000; ++i) {
-        files << MHLWriter::FileInput{
-            QStringLiteral("PRIVATE/M4ROOT/CLIP/%1/A001C%2.MXF").arg(i / 1000).arg(i),
-            quint64(i),
-            dateFromSeconds(1'700'000'000 + i),
-            {{HashAlgorithm::xxh64, QStringLiteral("%1").arg(i, 16, 16, QChar('0'))}},
-            MHLAction::original,
-            wallClock.now()};
+        files << MHLWriter::FileInput{u"PRIVATE/M4ROOT/CLIP/%1/A001C%2.MXF"_s.arg(i / 1000).arg(i),
+                                      quint64(i),
+                                      dateFromSeconds(1'700'000'000 + i),
+                                      {{HashAlgorithm::xxh64, u"%1"_s.arg(i, 16, 16, QChar('0'))}},
+                                      MHLAction::original,
+                                      wallClock.now()};
     }
     QString list;
     seconds("write a list of 420,000 files", [&] { list = writeList(root.path(), files); });
@@ -63,7 +62,7 @@ void largeList() {
 void prepare(TestDrive& drive, int count, qint64 size, qint64 speed) {
     QList<MHLWriter::FileInput> files;
     for (int i = 0; i < count; ++i) {
-        const TestFile file{QStringLiteral("CLIP/%1").arg(i), size};
+        const TestFile file{u"CLIP/%1"_s.arg(i), size};
         TestFiles::make(drive.path(), {file});
         files << MHLWriter::FileInput{
             file.path,
@@ -97,8 +96,7 @@ void checkDrives() {
             one.wait();
             two.wait();
         };
-        const QString what =
-            QStringLiteral("check two drives with %1 files of %2 KB each").arg(count).arg(size / 1000);
+        const QString what = u"check two drives with %1 files of %2 KB each"_s.arg(count).arg(size / 1000);
         const double time = seconds(qPrintable(what), [&] {
             onBoth([](const QString& path) {
                 if (!MHLVerifier().verify(path, false, {}).passed()) std::printf("the check FAILED\n");
@@ -114,20 +112,18 @@ void existingCopies() {
     constexpr int rolls = 200;
     constexpr int filesPerRoll = 2000;
     for (int roll = 0; roll < rolls; ++roll) {
-        const QString root = disk.path(QStringLiteral("drive/Day%1/A/A%2").arg(roll / 10).arg(roll));
+        const QString root = disk.path(u"drive/Day%1/A/A%2"_s.arg(roll / 10).arg(roll));
         QList<TestFile> content;
         QList<MHLWriter::FileInput> files;
         for (int i = 0; i < filesPerRoll; ++i) {
             // The same names and sizes everywhere, which leaves the most to compare.
-            content << TestFile{
-                QStringLiteral("DCIM/%1/C%2.MP4").arg(i / 1000).arg(i), 100 + i, {}, quint64(roll)};
-            files << MHLWriter::FileInput{
-                content.last().path,
-                quint64(100 + i),
-                {},
-                {{HashAlgorithm::xxh64, QStringLiteral("%1").arg(roll, 16, 16, QChar('0'))}},
-                MHLAction::original,
-                {}};
+            content << TestFile{u"DCIM/%1/C%2.MP4"_s.arg(i / 1000).arg(i), 100 + i, {}, quint64(roll)};
+            files << MHLWriter::FileInput{content.last().path,
+                                          quint64(100 + i),
+                                          {},
+                                          {{HashAlgorithm::xxh64, u"%1"_s.arg(roll, 16, 16, QChar('0'))}},
+                                          MHLAction::original,
+                                          {}};
         }
         TestFiles::make(root, content);
         writeList(root, files);

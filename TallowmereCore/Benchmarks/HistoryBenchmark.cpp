@@ -25,18 +25,16 @@ HistoryData years(const QUuid& project) {
     HistoryData data;
     for (int i = 0; i < 3000; ++i) {
         const int card = i % 10 == 0 ? i + 1 : i;  // a stopped copy is made again
-        const QString roll = QStringLiteral("A%1").arg(card % 1000, 3, 10, QLatin1Char('0'));
+        const QString roll = u"A%1"_s.arg(card % 1000, 3, 10, QLatin1Char('0'));
         CardRecord record(project, "Untitled", QString::number(i), CardKind::video, CardFamily::sonyXDCAM,
                           "A", "A-Cam", roll,
-                          QStringLiteral("2026-%1-%2")
-                              .arg(1 + i / 28 % 12, 2, 10, QLatin1Char('0'))
+                          u"2026-%1-%2"_s.arg(1 + i / 28 % 12, 2, 10, QLatin1Char('0'))
                               .arg(1 + i % 28, 2, 10, QLatin1Char('0')),
                           i / 10, "FX9", std::nullopt, QString::number(card % 200));
         QMap<QString, quint64> files;
         for (int j = 0; j < 500; ++j)
-            files.insert(
-                QStringLiteral("XDROOT/Clip/%1C%2_261231.MXF").arg(roll).arg(j, 4, 10, QLatin1Char('0')),
-                1'000'000'000 + j);
+            files.insert(u"XDROOT/Clip/%1C%2_261231.MXF"_s.arg(roll).arg(j, 4, 10, QLatin1Char('0')),
+                         1'000'000'000 + j);
         if (i % 10 == 0) {
             record.status = CardStatus::partial;
             record.startedFiles = files;
@@ -44,12 +42,12 @@ HistoryData years(const QUuid& project) {
             record.status = CardStatus::verified;
             record.files = files;
             for (auto file = files.begin(); file != files.end(); ++file)
-                record.fileHashes.insert(file.key(), QStringLiteral("0123456789abcdef"));
+                record.fileHashes.insert(file.key(), u"0123456789abcdef"_s);
             for (const char* drive : {"A", "B"})
                 record.copies << VerifiedCopy{.volumeUUID = drive,
                                               .volumeName = drive,
                                               .physicalIdentity = drive,
-                                              .rollPath = QStringLiteral("/media/%1/%2").arg(drive, roll),
+                                              .rollPath = u"/media/%1/%2"_s.arg(drive, roll),
                                               .pathInVolume = roll};
         }
         data.cards << record;

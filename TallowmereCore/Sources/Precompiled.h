@@ -20,3 +20,6 @@
 #include <string>
 #include <thread>
 #include <vector>
+
+// Texts are written u"…"_s.
+using namespace Qt::StringLiterals;

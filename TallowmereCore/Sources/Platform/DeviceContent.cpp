@@ -32,7 +32,7 @@ std::optional<QString> present(const QString& text) {
 }
 
 QString nodeOf(const QString& device) {
-    return QStringLiteral("/dev/") + device;
+    return u"/dev/"_s + device;
 }
 
 std::optional<DeviceContent> readDevice(const QString& device) {
@@ -73,7 +73,7 @@ QString ourFileSystemName(const QString& name) {
 }
 
 std::optional<DeviceContent> DeviceContent::fromUdev(const QString& number, const QString& root) {
-    QFile data(root + QStringLiteral("/run/udev/data/b") + number);
+    QFile data(root + u"/run/udev/data/b"_s + number);
     if (!data.open(QIODevice::ReadOnly)) return std::nullopt;
     QMap<QByteArray, QByteArray> properties;
     for (const QByteArray& line : data.read(1'000'000).split('\n')) {

@@ -19,7 +19,7 @@ quint64 number(const QString& folder, const char* name) {
 }
 
 QString subsystem(const QString& folder) {
-    return QFileInfo(QFileInfo(folder + QStringLiteral("/subsystem")).canonicalFilePath()).fileName();
+    return QFileInfo(QFileInfo(folder + u"/subsystem"_s).canonicalFilePath()).fileName();
 }
 
 QString parentOf(const QString& folder) {
@@ -38,7 +38,7 @@ QStringList chain(QString folder) {
 }
 
 bool isPartition(const QString& folder) {
-    return QFile::exists(folder + QStringLiteral("/partition"));
+    return QFile::exists(folder + u"/partition"_s);
 }
 
 QString wholeDisk(const QString& folder) {
@@ -47,8 +47,7 @@ QString wholeDisk(const QString& folder) {
 
 // Root hubs and other hubs are devices of their own: their names and serial numbers are not the drive's.
 bool isUSBDevice(const QString& folder) {
-    return QFile::exists(folder + QStringLiteral("/idVendor")) &&
-           text(folder, "bDeviceClass") != QLatin1String("09");
+    return QFile::exists(folder + u"/idVendor"_s) && text(folder, "bDeviceClass") != QLatin1String("09");
 }
 
 struct Attachment {
@@ -59,8 +58,7 @@ struct Attachment {
 
 Attachment attachment(const QString& disk) {
     Attachment found;
-    if (QFile::exists(disk + QStringLiteral("/loop")))
-        return {.bus = QStringLiteral("Disk Image"), .isExternal = true};
+    if (QFile::exists(disk + u"/loop"_s)) return {.bus = u"Disk Image"_s, .isExternal = true};
     found.isRemovable = number(disk, "removable") == 1;
     const auto nearest = [&](const char* bus) {
         if (!found.bus) found.bus = QLatin1String(bus);
@@ -101,7 +99,7 @@ std::optional<QString> serialNumber(const QString& disk) {
         if (isUSBDevice(folder)) return std::nullopt;
     }
     // SCSI's "unit serial number": four bytes of header, then the text.
-    QFile page(disk + QStringLiteral("/device/vpd_pg80"));
+    QFile page(disk + u"/device/vpd_pg80"_s);
     if (!page.open(QIODevice::ReadOnly)) return std::nullopt;
     const QString serial = QString::fromLatin1(page.read(4096).mid(4)).trimmed();
     return serial.isEmpty() ? std::nullopt : std::optional(serial);
@@ -110,12 +108,11 @@ std::optional<QString> serialNumber(const QString& disk) {
 }  // namespace
 
 QString DeviceTree::folder(const QString& name) const {
-    return QFileInfo(root + QStringLiteral("/sys/class/block/") + name).canonicalFilePath();
+    return QFileInfo(root + u"/sys/class/block/"_s + name).canonicalFilePath();
 }
 
 QString DeviceTree::nameOf(const QString& number) const {
-    return QFileInfo(QFileInfo(root + QStringLiteral("/sys/dev/block/") + number).canonicalFilePath())
-        .fileName();
+    return QFileInfo(QFileInfo(root + u"/sys/dev/block/"_s + number).canonicalFilePath()).fileName();
 }
 
 DeviceContent DeviceTree::content(const QString& name) const {
@@ -127,7 +124,7 @@ DeviceContent DeviceTree::content(const QString& name) const {
 }
 
 QStringList DeviceTree::names() const {
-    QStringList names = entries(root + QStringLiteral("/sys/class/block"));
+    QStringList names = entries(root + u"/sys/class/block"_s);
     names.removeIf([&](const QString& name) {
         return name.startsWith(QLatin1String("ram")) || name.startsWith(QLatin1String("zram")) ||
                number(folder(name), "size") == 0;
@@ -138,8 +135,7 @@ QStringList DeviceTree::names() const {
 QStringList DeviceTree::physicalDisks(const QString& name) const {
     const QString disk = wholeDisk(folder(name));
     QStringList disks;
-    for (const QString& part : entries(folder(disk) + QStringLiteral("/slaves")))
-        disks << physicalDisks(part);
+    for (const QString& part : entries(folder(disk) + u"/slaves"_s)) disks << physicalDisks(part);
     return disks.isEmpty() ? QStringList(disk) : disks;
 }
 
@@ -148,7 +144,7 @@ std::optional<QString> DeviceTree::volumeUUID(const QString& name, const DeviceC
     if (!id) return std::nullopt;
     if (id->size() == 36 && !QUuid(*id).isNull()) return id->toUpper();
     // FAT, exFAT and NTFS have only a serial number, which is short: the number of sectors adds to it.
-    static const QUuid space(QStringLiteral("{6f0c0f6e-3d0e-4c39-9d0c-5b8f6d1f7a52}"));
+    static const QUuid space(u"{6f0c0f6e-3d0e-4c39-9d0c-5b8f6d1f7a52}"_s);
     const QString text = *id + u'/' + QString::number(number(folder(name), "size"));
     return QUuid::createUuidV5(space, text).toString(QUuid::WithoutBraces).toUpper();
 }
@@ -180,9 +176,8 @@ std::optional<DiskInfo> DeviceTree::describe(const QString& name) const {
     info.wholeDisk = wholeDisk(device);
     QStringList carriers{name};
     // A btrfs volume lies on several devices without anything between them and it.
-    for (const QString& volume : entries(root + QStringLiteral("/sys/fs/btrfs"))) {
-        const QStringList devices =
-            entries(root + QStringLiteral("/sys/fs/btrfs/") + volume + QStringLiteral("/devices"));
+    for (const QString& volume : entries(root + u"/sys/fs/btrfs"_s)) {
+        const QStringList devices = entries(root + u"/sys/fs/btrfs/"_s + volume + u"/devices"_s);
         if (devices.contains(name)) carriers = devices;
     }
     for (const QString& carrier : carriers) info.physicalDisks << physicalDisks(carrier);
@@ -197,10 +192,10 @@ std::optional<DiskInfo> DeviceTree::describe(const QString& name) const {
         info.isEjectable |= attached.isRemovable || attached.isExternal;
         info.isInternal |= !attached.isExternal;
         if (!info.busProtocol) info.busProtocol = attached.bus;
-        if (!info.mediaName) info.mediaName = text(drive + QStringLiteral("/device"), "model");
-        if (!info.mediaName) info.mediaName = text(drive + QStringLiteral("/device"), "name");
+        if (!info.mediaName) info.mediaName = text(drive + u"/device"_s, "model");
+        if (!info.mediaName) info.mediaName = text(drive + u"/device"_s, "name");
     }
-    info.imagePath = text(device + QStringLiteral("/loop"), "backing_file");
+    info.imagePath = text(device + u"/loop"_s, "backing_file");
 
     const DeviceContent written = content(name);
     if (!isPartition(device)) info.diskID = diskID(name, written);
@@ -224,9 +219,9 @@ QList<QVariantMap> DeviceTree::properties(const QString& name) const {
             copy("serial", "USB Serial Number");
             // "3.20" stands for 0x0320
             const QString version = text(folder, "version").value_or(QString()).remove(u'.');
-            if (const int bcd = version.toInt(nullptr, 16)) properties[QStringLiteral("bcdUSB")] = bcd;
+            if (const int bcd = version.toInt(nullptr, 16)) properties[u"bcdUSB"_s] = bcd;
             const double megabits = text(folder, "speed").value_or(QString()).toDouble();
-            if (megabits > 0) properties[QStringLiteral("UsbLinkSpeed")] = qint64(megabits * 1'000'000);
+            if (megabits > 0) properties[u"UsbLinkSpeed"_s] = qint64(megabits * 1'000'000);
         }
         list << properties;
     }

@@ -34,7 +34,7 @@ void drain(int events) {
 
 DiskWatch::DiskWatch(std::shared_ptr<Disks> disks, DiskEvents events)
     : disks(std::move(disks)), events(std::move(events)) {
-    if (pipe2(stop, O_CLOEXEC) != 0) throw TMError::io(QStringLiteral("pipe"), errno);
+    if (pipe2(stop, O_CLOEXEC) != 0) throw TMError::io(u"pipe"_s, errno);
     thread = std::thread([this] { run(); });
 }
 

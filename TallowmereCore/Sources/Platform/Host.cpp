@@ -20,13 +20,13 @@ std::optional<QString> Host::hostName() {
 
 std::optional<QString> Host::prettyName() {
     // What the desktop's settings store through systemd-hostnamed.
-    const QSettings machine(QStringLiteral("/etc/machine-info"), QSettings::IniFormat);
-    const QString name = machine.value(QStringLiteral("PRETTY_HOSTNAME")).toString().trimmed();
+    const QSettings machine(u"/etc/machine-info"_s, QSettings::IniFormat);
+    const QString name = machine.value(u"PRETTY_HOSTNAME"_s).toString().trimmed();
     return name.isEmpty() ? std::nullopt : std::optional(name);
 }
 
 QStringList Host::arguments() {
-    QFile line(QStringLiteral("/proc/self/cmdline"));
+    QFile line(u"/proc/self/cmdline"_s);
     if (!line.open(QIODevice::ReadOnly)) return {};
     return QString::fromLocal8Bit(line.readAll()).split(QChar(0), Qt::SkipEmptyParts);
 }

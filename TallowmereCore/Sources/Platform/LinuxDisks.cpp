@@ -48,8 +48,7 @@ QStringList usersOf(const QString& mountPoint) {
         return (fs::read_symlink(link, ignored).string() + '/').starts_with(folder);
     };
     QStringList users;
-    for (const QString& process :
-         QDir(QStringLiteral("/proc")).entryList({QStringLiteral("[0-9]*")}, QDir::Dirs)) {
+    for (const QString& process : QDir(u"/proc"_s).entryList({u"[0-9]*"_s}, QDir::Dirs)) {
         const fs::path path("/proc/" + process.toStdString());
         bool uses = isBelow(path / "cwd") || isBelow(path / "exe");
         std::error_code error;
@@ -118,7 +117,7 @@ QList<DiskInfo> LinuxDisks::volumes(const QString& name) {
 Disks::Failure LinuxDisks::mount(const QString& name, bool readOnly, Limit limit) {
     UDisks udisks(limit);
     const auto found = volumes(name);
-    if (found.isEmpty()) return QStringLiteral("%1 has no volume that can be mounted").arg(name);
+    if (found.isEmpty()) return u"%1 has no volume that can be mounted"_s.arg(name);
     for (const DiskInfo& volume : found) {
         if (volume.mountPath && volume.name != name) continue;
         if (const auto failure = udisks.mount(volume.name, readOnly)) return failure;
@@ -137,8 +136,8 @@ Disks::Failure LinuxDisks::unmount(const QString& name, UDisks& udisks) {
         for (const QString& path : paths.value(volume.name)) {
             const auto failure = udisks.unmount(volume.name);
             if (!failure) continue;
-            const QString users = usersOf(path).join(QStringLiteral(", "));
-            return users.isEmpty() ? *failure : QStringLiteral("%1 (%2)").arg(*failure, users);
+            const QString users = usersOf(path).join(u", "_s);
+            return users.isEmpty() ? *failure : u"%1 (%2)"_s.arg(*failure, users);
         }
     }
     return std::nullopt;
@@ -149,11 +148,11 @@ Disks::Failure LinuxDisks::eject(const QString& mountPath, Limit limit) {
     const auto mounted = std::find_if(paths.begin(), paths.end(),
                                       [&](const QStringList& places) { return places.contains(mountPath); });
     const auto info = mounted != paths.end() ? describe(mounted.key()) : std::nullopt;
-    if (!info) return QStringLiteral("No drive is mounted at %1").arg(mountPath);
+    if (!info) return u"No drive is mounted at %1"_s.arg(mountPath);
     for (const QString& disk : info->physicalDisks)
         for (const DiskInfo& volume : volumes(disk))
             for (const QString& path : paths.value(volume.name))
-                if (!Mounts::isExternal(path)) return QStringLiteral("The drive also holds %1").arg(path);
+                if (!Mounts::isExternal(path)) return u"The drive also holds %1"_s.arg(path);
 
     UDisks udisks(limit);
     for (const QString& disk : info->physicalDisks) {
@@ -169,7 +168,7 @@ Disks::Failure LinuxDisks::eject(const QString& mountPath, Limit limit) {
 Disks::Failure LinuxDisks::format(const QString& disk, DriveFormat::FileSystem fileSystem,
                                   const QString& volumeName, Limit limit) {
     if (fileSystem != DriveFormat::FileSystem::exfat)
-        return QStringLiteral("This system cannot make %1 volumes").arg(rawValue(fileSystem).toUpper());
+        return u"This system cannot make %1 volumes"_s.arg(rawValue(fileSystem).toUpper());
     UDisks udisks(limit);
     if (const auto failure = unmount(disk, udisks)) return failure;
     return udisks.formatExFAT(disk, volumeName);
@@ -180,11 +179,11 @@ SMARTStatus LinuxDisks::health(const QString& disk, Limit limit) {
 }
 
 int LinuxDisks::open(const QString& disk, bool write) {
-    const QString path = QStringLiteral("/dev/") + disk;
+    const QString path = u"/dev/"_s + disk;
     int device =
         ::open(QFile::encodeName(path).constData(), (write ? O_RDWR | O_EXCL : O_RDONLY) | O_CLOEXEC);
     int reason = errno;
     if (device < 0 && (reason == EACCES || reason == EPERM)) device = UDisks(600s).open(disk, write);
-    if (device < 0) throw TMError::io(QStringLiteral("open ") + path, reason);
+    if (device < 0) throw TMError::io(u"open "_s + path, reason);
     return device;
 }

@@ -22,7 +22,7 @@ QString unescaped(const QByteArray& field) {
 }
 
 QString deviceNumber(const Mount& mount) {
-    return QStringLiteral("%1:%2").arg(mount.major).arg(mount.minor);
+    return u"%1:%2"_s.arg(mount.major).arg(mount.minor);
 }
 
 // A mount that a program serves only says "fuseblk": udev knows what lies on the device.
@@ -34,7 +34,7 @@ Mount withRealFileSystem(Mount mount) {
 }
 
 QList<Mount> table() {
-    QFile table(QStringLiteral("/proc/self/mountinfo"));
+    QFile table(u"/proc/self/mountinfo"_s);
     return table.open(QIODevice::ReadOnly) ? Mounts::parse(table.readAll()) : QList<Mount>();
 }
 
@@ -75,7 +75,7 @@ std::optional<QString> Mounts::device(const Mount& mount) {
     // btrfs has a number of its own; its source names the device, maybe by a link.
     QString name = DeviceTree().nameOf(deviceNumber(mount));
     if (name.isEmpty()) name = QFileInfo(QFileInfo(mount.source).canonicalFilePath()).fileName();
-    const bool isDisk = !name.isEmpty() && QFile::exists(QStringLiteral("/sys/class/block/") + name);
+    const bool isDisk = !name.isEmpty() && QFile::exists(u"/sys/class/block/"_s + name);
     return isDisk ? std::optional(name) : std::nullopt;
 }
 
@@ -109,7 +109,6 @@ bool Mounts::isConnected(const Mount& mount) {
                other.major == mount.major && other.minor == mount.minor;
     };
     if (std::none_of(mounts.begin(), mounts.end(), isSame)) return false;
-    if (mount.major != 0)
-        return QFile::exists(QStringLiteral("/sys/dev/block/%1:%2").arg(mount.major).arg(mount.minor));
+    if (mount.major != 0) return QFile::exists(u"/sys/dev/block/%1:%2"_s.arg(mount.major).arg(mount.minor));
     return !mount.source.startsWith(QLatin1String("/dev/")) || QFile::exists(mount.source);
 }

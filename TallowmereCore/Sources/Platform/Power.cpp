@@ -8,7 +8,7 @@
 using namespace std::chrono_literals;
 
 QList<PowerSupply> Power::supplies(const QString& root) {
-    const QString folder = root + QStringLiteral("/sys/class/power_supply");
+    const QString folder = root + u"/sys/class/power_supply"_s;
     QList<PowerSupply> supplies;
     for (const QString& name : QDir(folder).entryList(QDir::AllEntries | QDir::NoDotAndDotDot)) {
         const auto text = [&](const char* fact) {
@@ -28,13 +28,11 @@ QList<PowerSupply> Power::supplies(const QString& root) {
 }
 
 std::shared_ptr<void> Power::keepAwake(const QString& reason) {
-    auto request = QDBusMessage::createMethodCall(
-        QStringLiteral("org.freedesktop.login1"), QStringLiteral("/org/freedesktop/login1"),
-        QStringLiteral("org.freedesktop.login1.Manager"), QStringLiteral("Inhibit"));
+    auto request = QDBusMessage::createMethodCall(u"org.freedesktop.login1"_s, u"/org/freedesktop/login1"_s,
+                                                  u"org.freedesktop.login1.Manager"_s, u"Inhibit"_s);
     // "sleep" too: desktops decide for themselves when nobody has been there for long enough, and then ask
     // for sleep.
-    request << QStringLiteral("sleep:idle") << QStringLiteral("Vasterline") << reason
-            << QStringLiteral("block");
+    request << u"sleep:idle"_s << u"Vasterline"_s << reason << u"block"_s;
     const auto answer = SystemBus::call(request, 10s).arguments();
     // The lock lasts as long as the descriptor is open.
     const auto lock = answer.value(0).value<QDBusUnixFileDescriptor>();

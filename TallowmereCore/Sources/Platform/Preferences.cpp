@@ -7,8 +7,7 @@ namespace {
 // QSettings objects of one file share their contents, so threads need no lock. One that goes away has written
 // its changes: each change takes a new one.
 QSettings settings() {
-    return QSettings(QSettings::IniFormat, QSettings::UserScope, QStringLiteral("Tallowmere"),
-                     QStringLiteral("Vasterline"));
+    return QSettings(QSettings::IniFormat, QSettings::UserScope, u"Tallowmere"_s, u"Vasterline"_s);
 }
 
 // Making one takes long for what every text asks for, the language.

@@ -31,7 +31,7 @@ RawDisk::RawDisk(const QString& disk, bool write) : device(Disks::current()->ope
     if (ioctl(device, BLKSSZGET, &size) != 0 || ioctl(device, BLKGETSIZE64, &bytes) != 0 || size <= 0) {
         const int reason = errno;
         ::close(device);
-        throw TMError::io(QStringLiteral("size"), reason);
+        throw TMError::io(u"size"_s, reason);
     }
     bytesPerSector = size;
     sectors = bytes / quint64(size);
@@ -58,12 +58,12 @@ QByteArray RawDisk::read(quint64 sector, qint64 count) {
 }
 
 void RawDisk::write(quint64 sector, const QByteArray& data) {
-    if (data.size() % bytesPerSector != 0) throw TMError::io(QStringLiteral("write"), EINVAL);
+    if (data.size() % bytesPerSector != 0) throw TMError::io(u"write"_s, EINVAL);
     const Buffer memory = buffer(data.size());
     memcpy(memory.get(), data.constData(), size_t(data.size()));
     isChanged = true;
     transfer("write", pwrite, sector, memory.get(), data.size());
-    if (fsync(device) != 0) throw TMError::io(QStringLiteral("write"), errno);
+    if (fsync(device) != 0) throw TMError::io(u"write"_s, errno);
 }
 
 template <class Call>

@@ -14,12 +14,11 @@ QDBusMessage SystemBus::call(const QDBusMessage& request, std::chrono::duration<
     const auto answer = callWithin(limit + 1s, [request, milliseconds] {
         // A connection of its own: the shared one stays dead once the bus was away.
         static std::atomic<int> count;
-        const QString name = QStringLiteral("vasterline-%1").arg(++count);
+        const QString name = u"vasterline-%1"_s.arg(++count);
         QDBusMessage answer;
         {
             const auto bus = QDBusConnection::connectToBus(
-                qEnvironmentVariable("DBUS_SYSTEM_BUS_ADDRESS",
-                                     QStringLiteral("unix:path=/run/dbus/system_bus_socket")),
+                qEnvironmentVariable("DBUS_SYSTEM_BUS_ADDRESS", u"unix:path=/run/dbus/system_bus_socket"_s),
                 name);
             if (bus.isConnected()) {
                 QDBusMessage message = request;
@@ -32,6 +31,6 @@ QDBusMessage SystemBus::call(const QDBusMessage& request, std::chrono::duration<
         QDBusConnection::disconnectFromBus(name);
         return answer;
     });
-    return answer.value_or(QDBusMessage::createError(
-        QDBusError::NoReply, QStringLiteral("%1 does not answer").arg(request.service())));
+    return answer.value_or(
+        QDBusMessage::createError(QDBusError::NoReply, u"%1 does not answer"_s.arg(request.service())));
 }

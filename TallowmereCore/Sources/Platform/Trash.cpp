@@ -48,14 +48,14 @@ std::optional<TrashFolder> trashFor(const QString& path) {
     const auto home = Mounts::holding(data);
     if (home && home->mountPoint == mount->mountPoint) {
         QDir().mkpath(data);
-        return TrashFolder{data + QStringLiteral("/Trash"), {}};
+        return TrashFolder{data + u"/Trash"_s, {}};
     }
     const QString top = mount->mountPoint == QLatin1String("/") ? QString() : mount->mountPoint;
     const QString user = QString::number(getuid());
-    const QString shared = top + QStringLiteral("/.Trash");
+    const QString shared = top + u"/.Trash"_s;
     if (isSharedTrash(shared) && isOurFolder(shared + u'/' + user))
         return TrashFolder{shared + u'/' + user, top + u'/'};
-    return TrashFolder{top + QStringLiteral("/.Trash-") + user, top + u'/'};
+    return TrashFolder{top + u"/.Trash-"_s + user, top + u'/'};
 }
 
 // "clip.mov", "clip 2.mov" …, short enough for the ending that the note about the item gets.
@@ -70,7 +70,7 @@ QString nameInTrash(const QString& name, int attempt) {
 
 QByteArray noteAbout(const QString& path, const TrashFolder& trash) {
     const QString recorded = path.mid(trash.pathBase.size());
-    const QString now = QDateTime::currentDateTime().toString(QStringLiteral("yyyy-MM-ddTHH:mm:ss"));
+    const QString now = QDateTime::currentDateTime().toString(u"yyyy-MM-ddTHH:mm:ss"_s);
     return "[Trash Info]\nPath=" + QUrl::toPercentEncoding(recorded, "/") +
            "\nDeletionDate=" + now.toLatin1() + '\n';
 }
@@ -88,14 +88,14 @@ int writeNote(const QString& file, const QByteArray& note) {
 }
 
 int moveInto(const TrashFolder& trash, const QString& path) {
-    const QString files = trash.path + QStringLiteral("/files/");
-    const QString info = trash.path + QStringLiteral("/info/");
+    const QString files = trash.path + u"/files/"_s;
+    const QString info = trash.path + u"/info/"_s;
     if (!isOurFolder(trash.path) || !isOurFolder(files.chopped(1)) || !isOurFolder(info.chopped(1)))
         return EACCES;
     const QByteArray note = noteAbout(path, trash);
     for (int attempt = 1;; ++attempt) {
         const QString name = nameInTrash(path.mid(path.lastIndexOf(u'/') + 1), attempt);
-        const QString noteFile = info + name + QStringLiteral(".trashinfo");
+        const QString noteFile = info + name + u".trashinfo"_s;
         int error = writeNote(noteFile, note);  // it also reserves the name
         if (error == 0) {
             error = FileIO::renameNoReplace(path, files + name);
@@ -114,5 +114,5 @@ void Trash::move(const QString& path) {
     const QString real = (folder.endsWith(u'/') ? folder : folder + u'/') + item.fileName();
     const auto trash = folder.isEmpty() ? std::nullopt : trashFor(real);
     const int error = trash ? moveInto(*trash, real) : ENOENT;
-    if (error != 0) throw TMError::io(QStringLiteral("trash ") + path, error);
+    if (error != 0) throw TMError::io(u"trash "_s + path, error);
 }

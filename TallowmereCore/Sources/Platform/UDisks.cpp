@@ -16,12 +16,12 @@ namespace {
 
 // Parts of an object's path hold letters, digits and "_" only; anything else is its number in hexadecimal.
 QString object(const QString& device) {
-    QString path = QStringLiteral("/org/freedesktop/UDisks2/block_devices/");
+    QString path = u"/org/freedesktop/UDisks2/block_devices/"_s;
     for (const char character : device.toUtf8()) {
         if (isalnum(uchar(character)) || character == '_')
             path += QLatin1Char(character);
         else
-            path += QStringLiteral("_%1").arg(uchar(character), 2, 16, QLatin1Char('0'));
+            path += u"_%1"_s.arg(uchar(character), 2, 16, QLatin1Char('0'));
     }
     return path;
 }
@@ -40,7 +40,7 @@ UDisks::UDisks(Disks::Limit limit)
 
 QDBusMessage UDisks::call(const QString& object, const char* interface, const char* method,
                           const QVariantList& arguments) {
-    auto request = QDBusMessage::createMethodCall(QStringLiteral("org.freedesktop.UDisks2"), object,
+    auto request = QDBusMessage::createMethodCall(u"org.freedesktop.UDisks2"_s, object,
                                                   QLatin1String(interface), QLatin1String(method));
     request.setArguments(arguments);
     return SystemBus::call(request, deadline - std::chrono::steady_clock::now());
@@ -65,7 +65,7 @@ QVariantMap UDisks::properties(const QString& object, const char* interface) {
 
 std::optional<QString> UDisks::drive(const QString& disk) {
     const auto path = properties(object(disk), "org.freedesktop.UDisks2.Block")
-                          .value(QStringLiteral("Drive"))
+                          .value(u"Drive"_s)
                           .value<QDBusObjectPath>()
                           .path();
     return path.size() > 1 ? std::optional(path) : std::nullopt;  // "/" stands for none
@@ -73,7 +73,7 @@ std::optional<QString> UDisks::drive(const QString& disk) {
 
 UDisks::Failure UDisks::mount(const QString& device, bool readOnly) {
     QVariantMap options;
-    if (readOnly) options[QStringLiteral("options")] = QStringLiteral("ro");
+    if (readOnly) options[u"options"_s] = u"ro"_s;
     return failure(callOnceKnown(object(device), "org.freedesktop.UDisks2.Filesystem", "Mount", {options}));
 }
 
@@ -84,17 +84,17 @@ UDisks::Failure UDisks::unmount(const QString& device) {
 
 UDisks::Failure UDisks::formatExFAT(const QString& disk, const QString& volumeName) {
     const QString device = object(disk);
-    const auto table = callOnceKnown(device, "org.freedesktop.UDisks2.Block", "Format",
-                                     {QStringLiteral("gpt"), QVariantMap()});
+    const auto table =
+        callOnceKnown(device, "org.freedesktop.UDisks2.Block", "Format", {u"gpt"_s, QVariantMap()});
     if (const auto reason = failure(table)) return reason;
 
     // All of the disk, for the type of partition that other systems expect exFAT in.
     const quint64 start = 1 << 20;
     const quint64 toTheEnd = 0;
-    const auto volume = callOnceKnown(
-        device, "org.freedesktop.UDisks2.PartitionTable", "CreatePartitionAndFormat",
-        {start, toTheEnd, QStringLiteral("ebd0a0a2-b9e5-4433-87c0-68b6b72699c7"), QString(), QVariantMap(),
-         QStringLiteral("exfat"), QVariantMap{{QStringLiteral("label"), volumeName}}});
+    const auto volume =
+        callOnceKnown(device, "org.freedesktop.UDisks2.PartitionTable", "CreatePartitionAndFormat",
+                      {start, toTheEnd, u"ebd0a0a2-b9e5-4433-87c0-68b6b72699c7"_s, QString(), QVariantMap(),
+                       u"exfat"_s, QVariantMap{{u"label"_s, volumeName}}});
     if (const auto reason = failure(volume)) return reason;
     const QString partition = volume.arguments().value(0).value<QDBusObjectPath>().path();
     return failure(callOnceKnown(partition, "org.freedesktop.UDisks2.Filesystem", "Mount", {QVariantMap()}));
@@ -108,7 +108,7 @@ void UDisks::switchOff(const QString& disk) {
     const char* interface = "org.freedesktop.UDisks2.Drive";
     if (const auto path = drive(disk)) {
         // A reader stays on for its next card.
-        const bool hasCard = properties(*path, interface).value(QStringLiteral("MediaRemovable")).toBool();
+        const bool hasCard = properties(*path, interface).value(u"MediaRemovable"_s).toBool();
         call(*path, interface, hasCard ? "Eject" : "PowerOff", {QVariantMap()});
     } else {
         call(object(disk), "org.freedesktop.UDisks2.Loop", "Delete", {QVariantMap()});
@@ -118,22 +118,20 @@ void UDisks::switchOff(const QString& disk) {
 SMARTStatus UDisks::health(const QString& disk) {
     const char* interface = "org.freedesktop.UDisks2.Drive.Ata";
     const auto path = drive(disk);
-    const auto isSupported =
-        path ? properties(*path, interface).value(QStringLiteral("SmartSupported")) : QVariant();
+    const auto isSupported = path ? properties(*path, interface).value(u"SmartSupported"_s) : QVariant();
     if (!isSupported.isValid()) return SMARTStatus::unknown;  // a drive that UDisks2 cannot ask
     if (!isSupported.toBool()) return SMARTStatus::notSupported;
     // What it knows may be old, or nothing yet.
     call(*path, interface, "SmartUpdate", {QVariantMap()});
     const QVariantMap state = properties(*path, interface);
-    if (state.value(QStringLiteral("SmartUpdated")).toULongLong() == 0) return SMARTStatus::unknown;
-    return state.value(QStringLiteral("SmartFailing")).toBool() ? SMARTStatus::failing
-                                                                : SMARTStatus::verified;
+    if (state.value(u"SmartUpdated"_s).toULongLong() == 0) return SMARTStatus::unknown;
+    return state.value(u"SmartFailing"_s).toBool() ? SMARTStatus::failing : SMARTStatus::verified;
 }
 
 int UDisks::open(const QString& disk, bool write) {
-    const QVariantMap options{{QStringLiteral("flags"), write ? O_EXCL : 0}};
+    const QVariantMap options{{u"flags"_s, write ? O_EXCL : 0}};
     const auto answer = callOnceKnown(object(disk), "org.freedesktop.UDisks2.Block", "OpenDevice",
-                                      {write ? QStringLiteral("rw") : QStringLiteral("r"), options});
+                                      {write ? u"rw"_s : u"r"_s, options});
     const auto descriptor = answer.arguments().value(0).value<QDBusUnixFileDescriptor>();
     return descriptor.isValid() ? fcntl(descriptor.fileDescriptor(), F_DUPFD_CLOEXEC, 0) : -1;
 }

@@ -55,7 +55,7 @@ protected:
     }
 
     QString copy(const QString& drive, const QString& path = {}) const {
-        return drive + QStringLiteral("/Day1/A001/") + path;
+        return drive + u"/Day1/A001/"_s + path;
     }
 
     TemporaryFolder folder;

@@ -209,7 +209,7 @@ TEST_F(CopyFaults, AHangingCardIsWaitedForOnce) {
 
 TEST_F(CopyFaults, AHangingCardLeavesRoomToCheckTheCopies) {
     QList<TestFile> stills;
-    for (int i = 0; i < 12; ++i) stills << TestFile{QStringLiteral("STILLS/%1.JPG").arg(i), 1 << 20};
+    for (int i = 0; i < 12; ++i) stills << TestFile{u"STILLS/%1.JPG"_s.arg(i), 1 << 20};
     TestFiles::make(card->path(), stills);
     card->eject();
     card->connect();

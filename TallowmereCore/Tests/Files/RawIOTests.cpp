@@ -26,7 +26,7 @@ int errorOf(const std::function<void()>& action) {
 class RawIOTest : public testing::Test {
 protected:
     // On the build's own disk: the temporary folder may lie in memory, where nothing is direct.
-    QTemporaryDir folder{QStringLiteral(TEST_BIN_DIR "/rawio-XXXXXX")};
+    QTemporaryDir folder{u"" TEST_BIN_DIR "/rawio-XXXXXX"_s};
     QString path(const char* name) const { return folder.filePath(name); }
 
     QByteArray write(const char* name, qsizetype size, qsizetype piece) {

@@ -10,6 +10,5 @@ QByteArray runTool(const QString& program, const QStringList& arguments) {
     const Shell::Result result =
         Shell::run(QStandardPaths::findExecutable(program), arguments, std::nullopt, 60);
     if (result.output) return *result.output;
-    throw std::runtime_error(
-        QStringLiteral("%1 %2: %3").arg(program, arguments.join(u' '), result.error).toStdString());
+    throw std::runtime_error(u"%1 %2: %3"_s.arg(program, arguments.join(u' '), result.error).toStdString());
 }

@@ -15,7 +15,7 @@
 #include "Kit/LoopDevice.h"
 #include "Kit/TestFolder.h"
 
-DiskFaults::DiskFaults(const QString& image) : folder(TestFolder::unused(QStringLiteral("faults"))) {
+DiskFaults::DiskFaults(const QString& image) : folder(TestFolder::unused(u"faults"_s)) {
     QDir().mkdir(folder);
     int ends[2];
     if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends) != 0)

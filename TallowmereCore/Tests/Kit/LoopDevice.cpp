@@ -82,12 +82,10 @@ constexpr int firstNumber = 1000;
 
 // What still used a device when its image went may have ended by now.
 void removeUnused() {
-    const File control(QStringLiteral("/dev/loop-control"), O_RDWR);
-    for (const QString& name :
-         QDir(QStringLiteral("/sys/block")).entryList({QStringLiteral("loop*")}, QDir::Dirs)) {
+    const File control(u"/dev/loop-control"_s, O_RDWR);
+    for (const QString& name : QDir(u"/sys/block"_s).entryList({u"loop*"_s}, QDir::Dirs)) {
         const int number = name.mid(qsizetype(strlen("loop"))).toInt();
-        if (number >= firstNumber &&
-            !QFile::exists(QStringLiteral("/sys/block/%1/loop/backing_file").arg(name)))
+        if (number >= firstNumber && !QFile::exists(u"/sys/block/%1/loop/backing_file"_s.arg(name)))
             ioctl(control.fd, LOOP_CTL_REMOVE, number);
     }
 }
@@ -97,8 +95,8 @@ void removeUnused() {
 QString LoopDevice::attach(const QString& image, bool direct) {
     const File file(image, O_RDWR);
     if (file.fd < 0) fail(image);
-    const File control(QStringLiteral("/dev/loop-control"), O_RDWR);
-    if (control.fd < 0) fail(QStringLiteral("/dev/loop-control"));
+    const File control(u"/dev/loop-control"_s, O_RDWR);
+    if (control.fd < 0) fail(u"/dev/loop-control"_s);
 
     loop_config config{};
     config.fd = unsigned(file.fd);
@@ -107,15 +105,15 @@ QString LoopDevice::attach(const QString& image, bool direct) {
     for (int attempt = 0; attempt < 100; ++attempt) {
         const int number = QRandomGenerator::system()->bounded(firstNumber, 1 << 20);
         ioctl(control.fd, LOOP_CTL_ADD, number);
-        const QString disk = QStringLiteral("/dev/loop%1").arg(number);
+        const QString disk = u"/dev/loop%1"_s.arg(number);
         if (!QFile::exists(disk))
             mknod(QFile::encodeName(disk), S_IFBLK | 0660, makedev(7, unsigned(number)));
         const File device(disk, O_RDWR);
         if (ioctl(device.fd, LOOP_CONFIGURE, &config) != 0) continue;  // another process has removed it
-        runTool(QStringLiteral("partx"), {QStringLiteral("-a"), disk});
+        runTool(u"partx"_s, {u"-a"_s, disk});
         return disk;
     }
-    fail(QStringLiteral("No new loop device"));
+    fail(u"No new loop device"_s);
 }
 
 void LoopDevice::cutOff(const QString& disk) {
@@ -124,14 +122,14 @@ void LoopDevice::cutOff(const QString& disk) {
         // A file system that the kernel itself drives learns of the loss at once, as it does from real
         // drives.
         constexpr unsigned long shutDown = _IOR('X', 125, __u32);
-        const QString partition = QStringLiteral("%1p%2").arg(disk).arg(number);
+        const QString partition = u"%1p%2"_s.arg(disk).arg(number);
         for (const Mount& mount : Mounts::all()) {
             __u32 withoutFlushing = 2;
             if (mount.source == partition && mount.fileSystem == QLatin1String("ext4"))
                 ioctl(File(mount.mountPoint, O_RDONLY).fd, shutDown, &withoutFlushing);
         }
         // What lies beyond the end of a partition can't be read or written.
-        QFile start(sysFolder(disk) + QStringLiteral("/%1/start").arg(partition.section(u'/', -1)));
+        QFile start(sysFolder(disk) + u"/%1/start"_s.arg(partition.section(u'/', -1)));
         if (!start.open(QIODevice::ReadOnly)) continue;
         if (!changePartition(device.fd, BLKPG_RESIZE_PARTITION, number,
                              start.readAll().trimmed().toLongLong() * 512, 512))
@@ -146,7 +144,7 @@ bool LoopDevice::limitSpeed(const QString& disk, qint64 bytesPerSecond) {
     const QByteArray rule = number.readAll().trimmed() + ' ' + QByteArray::number(bytesPerSecond);
     // The first version of control groups limits a disk for everyone, the programs behind FUSE included.
     for (const char* direction : {"read", "write"}) {
-        QFile limit(QStringLiteral("/sys/fs/cgroup/blkio/blkio.throttle.%1_bps_device").arg(direction));
+        QFile limit(u"/sys/fs/cgroup/blkio/blkio.throttle.%1_bps_device"_s.arg(direction));
         if (!limit.open(QIODevice::WriteOnly | QIODevice::Unbuffered) || limit.write(rule) != rule.size())
             return false;
     }
@@ -164,9 +162,8 @@ void LoopDevice::detach(const QString& disk) {
 }
 
 void LoopDevice::detachAll(const QString& folder) {
-    for (const QString& name :
-         QDir(QStringLiteral("/sys/block")).entryList({QStringLiteral("loop*")}, QDir::Dirs)) {
-        QFile image(QStringLiteral("/sys/block/%1/loop/backing_file").arg(name));
+    for (const QString& name : QDir(u"/sys/block"_s).entryList({u"loop*"_s}, QDir::Dirs)) {
+        QFile image(u"/sys/block/%1/loop/backing_file"_s.arg(name));
         if (image.open(QIODevice::ReadOnly) && image.readAll().startsWith(QFile::encodeName(folder) + '/'))
             detach("/dev/" + name);
     }

@@ -6,7 +6,7 @@
 
 #include "Kit/TestFolder.h"
 
-TemporaryFolder::TemporaryFolder() : root(TestFolder::unused(QStringLiteral("folder"))) {
+TemporaryFolder::TemporaryFolder() : root(TestFolder::unused(u"folder"_s)) {
     QDir().mkdir(root);
 }
 

@@ -12,30 +12,29 @@
 #include "Kit/TestFolder.h"
 
 void TestClips::make(const QString& path, const QString& options) {
-    make(path, QStringLiteral("-f lavfi -i testsrc2=s=320x180:r=25:d=2 -f lavfi -i sine=r=48000:d=2"),
-         options);
+    make(path, u"-f lavfi -i testsrc2=s=320x180:r=25:d=2 -f lavfi -i sine=r=48000:d=2"_s, options);
 }
 
 void TestClips::make(const QString& path, const QString& inputs, const QString& options) {
-    const QStringList arguments = QStringLiteral("-v error -y -nostdin").split(u' ') +
+    const QStringList arguments = u"-v error -y -nostdin"_s.split(u' ') +
                                   inputs.split(u' ', Qt::SkipEmptyParts) +
                                   options.split(u' ', Qt::SkipEmptyParts);
     const QString command = arguments.join(u' ');
     if (command.contains(TestFolder::path())) {  // made from the test's own files
-        runTool(QStringLiteral("ffmpeg"), arguments + QStringList{path});
+        runTool(u"ffmpeg"_s, arguments + QStringList{path});
         return;
     }
 
     // Every test is a process of its own, and many want the same clip: the build folder keeps one of each
     // kind.
-    const QString folder = QStringLiteral(TEST_BIN_DIR "/clips");
+    const QString folder = u"" TEST_BIN_DIR "/clips"_s;
     const QByteArray key = QCryptographicHash::hash(command.toUtf8(), QCryptographicHash::Sha1).toHex();
     const QString name = QString::fromLatin1(key) + u'.' + path.section(u'.', -1);
     const QString kept = folder + u'/' + name;
     if (!QFile::exists(kept)) {
         QDir().mkpath(folder);
-        const QString unfinished = QStringLiteral("%1/%2-%3").arg(folder).arg(getpid()).arg(name);
-        runTool(QStringLiteral("ffmpeg"), arguments + QStringList{unfinished});
+        const QString unfinished = u"%1/%2-%3"_s.arg(folder).arg(getpid()).arg(name);
+        runTool(u"ffmpeg"_s, arguments + QStringList{unfinished});
         std::filesystem::rename(unfinished.toStdString(), kept.toStdString());
     }
     QFile::remove(path);

@@ -57,15 +57,14 @@ QString newMountPoint(const QString& name) {
 }  // namespace
 
 std::optional<QString> TestDrive::missing() {
-    if (geteuid() != 0) return QStringLiteral("Connecting disk images needs root");
-    if (!QFile::exists(QStringLiteral("/dev/loop-control")))
-        return QStringLiteral("There are no loop devices here");
+    if (geteuid() != 0) return u"Connecting disk images needs root"_s;
+    if (!QFile::exists(u"/dev/loop-control"_s)) return u"There are no loop devices here"_s;
     return std::nullopt;
 }
 
 TestDrive::TestDrive(Options given)
     : options(std::move(given)),
-      imagePath(TestFolder::unused(QStringLiteral("drive"))),
+      imagePath(TestFolder::unused(u"drive"_s)),
       mountPoint(newMountPoint(options.name)) {
     const FileSystem& format = fileSystem(options.fileSystem);
     TestFiles::write(imagePath, partitionTable(options.size, format.partitionType));
@@ -106,12 +105,12 @@ void TestDrive::attach() {
 void TestDrive::mount() {
     if (options.byDesktop) {
         // UDisks2 knows what udevd has found on the partition, and needs a moment to learn of it.
-        runTool(QStringLiteral("udevadm"), {"trigger", "--settle", partition()});
+        runTool(u"udevadm"_s, {"trigger", "--settle", partition()});
         const QStringList command{
             "mount", "--no-user-interaction", "-o", options.readOnly ? "ro" : "rw", "-b", partition()};
         for (int attempt = 0;; ++attempt) {
             try {
-                runTool(QStringLiteral("udisksctl"), command);
+                runTool(u"udisksctl"_s, command);
                 break;
             } catch (const std::runtime_error&) {
                 if (attempt == 100) throw;
@@ -124,8 +123,7 @@ void TestDrive::mount() {
     }
     QDir().mkpath(mountPoint);
     if (options.fileSystem == QLatin1String("exfat")) {
-        runTool(QStringLiteral("mount.exfat-fuse"),
-                {"-o", options.readOnly ? "ro" : "rw", partition(), mountPoint});
+        runTool(u"mount.exfat-fuse"_s, {"-o", options.readOnly ? "ro" : "rw", partition(), mountPoint});
     } else if (::mount(QFile::encodeName(partition()), QFile::encodeName(mountPoint),
                        options.fileSystem.toLatin1(), options.readOnly ? MS_RDONLY : 0,
                        // Only the test itself writes, nothing in the background.
@@ -135,8 +133,8 @@ void TestDrive::mount() {
     if (!diskFaults) return;
     // The system's services look at each drive that appears. What they want to know lies in memory from now
     // on: so they neither meet the faults that are meant for others, nor hang with the drive.
-    runTool(QStringLiteral("blkid"), {"-p", partition()});
-    if (options.fileSystem == QLatin1String("ext4")) runTool(QStringLiteral("dumpe2fs"), {"-h", partition()});
+    runTool(u"blkid"_s, {"-p", partition()});
+    if (options.fileSystem == QLatin1String("ext4")) runTool(u"dumpe2fs"_s, {"-h", partition()});
 }
 
 void TestDrive::eject() {

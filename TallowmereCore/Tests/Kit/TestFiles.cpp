@@ -121,7 +121,7 @@ QMap<QString, QString> TestFiles::listing(const QString& root) {
             if (!file.open(QIODevice::ReadOnly) || !hash.addData(&file)) fail(file);
             entries[path] = QString::fromLatin1(hash.result().toHex());
         } else {
-            entries[path] = QStringLiteral("special");
+            entries[path] = u"special"_s;
         }
     }
     return entries;

@@ -17,7 +17,7 @@
 
 namespace {
 
-const QString prefix = QStringLiteral("vasterline-test-");
+const QString prefix = u"vasterline-test-"_s;
 
 // Each test process holds a lock on its folder while it lives.
 int lock(const QByteArray& path, int operation) {
@@ -41,7 +41,7 @@ void clean(const QString& folder) {
             if (mount.mountPoint.startsWith(folder + u'/'))
                 umount2(QFile::encodeName(mount.mountPoint), MNT_DETACH);
         const QString name = folder.section(u'/', -1);
-        for (const QString& mountPoints : QDir(QStringLiteral("/media")).entryList({name + u'*'}, QDir::Dirs))
+        for (const QString& mountPoints : QDir(u"/media"_s).entryList({name + u'*'}, QDir::Dirs))
             removeTree("/media/" + mountPoints);
     }
     removeTree(folder);
@@ -98,7 +98,7 @@ QString TestFolder::path() {
 
 QString TestFolder::unused(const QString& name) {
     static std::atomic<int> count = 0;
-    return QStringLiteral("%1/%2-%3").arg(path(), name).arg(++count);
+    return u"%1/%2-%3"_s.arg(path(), name).arg(++count);
 }
 
 void TestFolder::remove() {

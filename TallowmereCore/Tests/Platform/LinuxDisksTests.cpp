@@ -173,8 +173,7 @@ TEST(LinuxDisks, DecidesHowCardsAreMountedWhileItHoldsThem) {
     NEEDS_DISKS();
     if (!QFile::exists("/run/udev/control")) GTEST_SKIP() << "udevd is not running";
     // The rule of the package, for disk images instead of USB. Desktops mount what has this mark of UDisks2.
-    QByteArray rule =
-        TestFiles::read(QStringLiteral(TEST_BIN_DIR "/../lib/udev/rules.d/81-vasterline-cards.rules"));
+    QByteArray rule = TestFiles::read(u"" TEST_BIN_DIR "/../lib/udev/rules.d/81-vasterline-cards.rules"_s);
     const QByteArray usb = "SUBSYSTEMS==\"usb|firewire\"";
     ASSERT_TRUE(rule.contains(usb));
     const QString installed = "/run/udev/rules.d/82-vasterline-test.rules";
@@ -183,7 +182,7 @@ TEST(LinuxDisks, DecidesHowCardsAreMountedWhileItHoldsThem) {
                      "KERNEL==\"loop*\", ENV{UDISKS_AUTO}=\"1\"\n" + rule.replace(usb, "KERNEL==\"loop*\""));
     std::this_thread::sleep_for(4s);  // udevd looks for new rules at most every 3 s
 
-    const QString name = QStringLiteral("H%1").arg(getpid());
+    const QString name = u"H%1"_s.arg(getpid());
     const TestDrive card({.name = name, .fileSystem = "exfat", .connected = false});
     LinuxDisks disks;
     std::atomic<int> questions = 0;

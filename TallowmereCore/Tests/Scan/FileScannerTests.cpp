@@ -147,7 +147,7 @@ TEST(FileScanner, TellsWhenTheListOfAFolderBreaksOff) {
     NEEDS_DISKS();
     TestDrive card({.name = "CARD", .faulty = true});
     QList<TestFile> files;
-    for (int i = 100; i < 500; ++i) files << TestFile{QStringLiteral("DCIM/A001C%1.MOV").arg(i)};
+    for (int i = 100; i < 500; ++i) files << TestFile{u"DCIM/A001C%1.MOV"_s.arg(i)};
     TestFiles::make(card.path(), files);
     card.eject();  // with everything that the system remembers of it
     card.connect();

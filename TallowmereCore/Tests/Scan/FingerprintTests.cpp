@@ -19,7 +19,7 @@ TEST(Fingerprint, HashesVolumePathsSizesAndWholeSeconds) {
 
     // In the byte order of whole paths; "a/b" comes behind "a.b" there, and emoji behind U+FFFD.
     scan.files = {file("a/b", 1, -0.5), file("a.b", 18446744073709551615u, 1714557600.999),
-                  file(QStringLiteral(u"\U0001F3AC"), 2, 0), file(QStringLiteral(u"\uFFFD"), 3, 0)};
+                  file(u"\U0001F3AC"_s, 2, 0), file(u"\uFFFD"_s, 3, 0)};
     scan.directories = {"a"};
     EXPECT_EQ(Fingerprint::compute(scan, QString("1A2B-3C4D")),
               SHA256::hex("uuid:1A2B-3C4D\na.b\t18446744073709551615\t1714557600\na/b\t1\t-1\n"

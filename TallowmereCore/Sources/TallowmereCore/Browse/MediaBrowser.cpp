@@ -47,7 +47,7 @@ bool isPackage(const QString& name) {
 
 BrowseEntry browseEntry(const QString& folder, const FolderEntry& found) {
     BrowseEntry entry;
-    entry.path = folder + (folder.endsWith(u'/') ? QString() : QStringLiteral("/")) + found.path;
+    entry.path = folder + (folder.endsWith(u'/') ? QString() : u"/"_s) + found.path;
     entry.name = found.name;
     // A pipe or a device is no clip, whatever its name: a player would wait for it for ever.
     if (found.kind != FolderEntry::Kind::other)

@@ -24,31 +24,31 @@ RAW_VALUES(CardFamily, sonyXDCAM, sonyXAVCS, sonyVeniceXOCN, canon, arri, red, b
 inline QString displayName(CardFamily family) {
     switch (family) {
         case CardFamily::sonyXDCAM:
-            return QStringLiteral("Sony XAVC (MXF)");
+            return u"Sony XAVC (MXF)"_s;
         case CardFamily::sonyXAVCS:
-            return QStringLiteral("Sony XAVC S/HS (MP4)");
+            return u"Sony XAVC S/HS (MP4)"_s;
         case CardFamily::sonyVeniceXOCN:
-            return QStringLiteral("Sony Venice X-OCN");
+            return u"Sony Venice X-OCN"_s;
         case CardFamily::canon:
-            return QStringLiteral("Canon");
+            return u"Canon"_s;
         case CardFamily::arri:
-            return QStringLiteral("ARRI");
+            return u"ARRI"_s;
         case CardFamily::red:
-            return QStringLiteral("RED");
+            return u"RED"_s;
         case CardFamily::braw:
-            return QStringLiteral("Blackmagic RAW");
+            return u"Blackmagic RAW"_s;
         case CardFamily::gopro:
-            return QStringLiteral("GoPro");
+            return u"GoPro"_s;
         case CardFamily::dji:
-            return QStringLiteral("DJI");
+            return u"DJI"_s;
         case CardFamily::sound:
-            return QStringLiteral("Ton");
+            return u"Ton"_s;
         case CardFamily::photo:
-            return QStringLiteral("Foto");
+            return u"Foto"_s;
         case CardFamily::unknown:
             break;
     }
-    return QStringLiteral("Unbekannt");
+    return u"Unbekannt"_s;
 }
 
 constexpr CardKind kind(CardFamily family) {

@@ -9,20 +9,18 @@ RAW_VALUES(CardKind, video, audio, photo, unknown)
 inline LText label(CardKind kind) {
     switch (kind) {
         case CardKind::video:
-            return {QStringLiteral("Video"), QStringLiteral("Video")};
+            return {u"Video"_s, u"Video"_s};
         case CardKind::audio:
-            return {QStringLiteral("Ton"), QStringLiteral("Sound")};
+            return {u"Ton"_s, u"Sound"_s};
         case CardKind::photo:
-            return {QStringLiteral("Foto"), QStringLiteral("Photo")};
+            return {u"Foto"_s, u"Photo"_s};
         case CardKind::unknown:
             break;
     }
-    return {QStringLiteral("Unbekannt"), QStringLiteral("Unknown")};
+    return {u"Unbekannt"_s, u"Unknown"_s};
 }
 
 // The letter that starts the roll names of such cards.
 inline QString rollPrefix(CardKind kind) {
-    return kind == CardKind::audio   ? QStringLiteral("T")
-           : kind == CardKind::photo ? QStringLiteral("F")
-                                     : QStringLiteral("X");
+    return kind == CardKind::audio ? u"T"_s : kind == CardKind::photo ? u"F"_s : u"X"_s;
 }

@@ -18,7 +18,7 @@ constexpr qsizetype longestKey = 1000;
 
 // "A001_C001_0101AB_002" is segment 2 of the clip "A001_C001_0101AB".
 QString withoutSegment(const QString& stem) {
-    static const QRegularExpression segment(QStringLiteral("\\A.+_[0-9]{3}\\z"));
+    static const QRegularExpression segment(u"\\A.+_[0-9]{3}\\z"_s);
     return segment.match(stem).hasMatch() ? stem.chopped(4) : stem;
 }
 
@@ -39,8 +39,7 @@ public:
         const QString folder = path.left(path.lastIndexOf(u'/') + 1);
         const QString stem = QFileInfo(path).completeBaseName();
         qsizetype first = files.size();
-        for (const QString& name : {stem + QStringLiteral(".sidecar"), stem + QStringLiteral(".rmd"),
-                                    withoutSegment(stem) + QStringLiteral(".rmd")})
+        for (const QString& name : {stem + u".sidecar"_s, stem + u".rmd"_s, withoutSegment(stem) + u".rmd"_s})
             first = std::min(first, places.value(folder + name, files.size()));
         return first < files.size() ? std::optional(files[first].relativePath) : std::nullopt;
     }
@@ -67,14 +66,12 @@ std::optional<std::pair<QString, Group>> groupOf(const QString& path, const QSet
         const bool isClipFolder = folder.suffix().toLower() == u"rdc";
         const QString name =
             isClipFolder ? folder.completeBaseName() : withoutSegment(file.completeBaseName());
-        return std::pair(QStringLiteral("r3d|") + folder.filePath() + u'/' + name,
-                         Group{Layout::redSegments, name, {}});
+        return std::pair(u"r3d|"_s + folder.filePath() + u'/' + name, Group{Layout::redSegments, name, {}});
     }
     if (extension == u"ari")
-        return std::pair(QStringLiteral("ari|") + folder.filePath(),
-                         Group{Layout::arriFrames, folder.fileName(), {}});
+        return std::pair(u"ari|"_s + folder.filePath(), Group{Layout::arriFrames, folder.fileName(), {}});
     if (!mediaExtensions.contains(extension)) return std::nullopt;
-    return std::pair(QStringLiteral("f|") + path, Group{Layout::file, file.completeBaseName(), {}});
+    return std::pair(u"f|"_s + path, Group{Layout::file, file.completeBaseName(), {}});
 }
 
 ClipRef clipOf(const Group& group, const Sidecars& sidecars) {
@@ -163,7 +160,7 @@ public:
             else if (value.is_string())
                 offer(key, fromJSON<QString>(value));
             else if (value.is_boolean())
-                offer(key, value.get<bool>() ? QStringLiteral("1") : QStringLiteral("0"));
+                offer(key, value.get<bool>() ? u"1"_s : u"0"_s);
             else if (value.is_number_float())
                 offer(key, QString::number(value.get<double>(), 'g', QLocale::FloatingPointShortest));
             else if (value.is_number())
@@ -223,10 +220,10 @@ QList<ClipRef> CinemaFormats::clips(const QList<ScannedFile>& files, const QSet<
 std::optional<ParsedClipName> CinemaFormats::parse(const QString& clipName) {
     static const QRegularExpression patterns[] = {
         // ARRI, RED, Blackmagic RAW, Canon
-        QRegularExpression(QStringLiteral("\\A([A-Z])([0-9]{3})C([0-9]{3})_[0-9]{6}_[A-Z0-9]{4}\\z")),
-        QRegularExpression(QStringLiteral("\\A([A-Z])([0-9]{3})_C([0-9]{3})_[0-9A-Z]{6}\\z")),
-        QRegularExpression(QStringLiteral("\\A([A-Z])([0-9]{3})_[0-9]{8}_C([0-9]{3})\\z")),
-        QRegularExpression(QStringLiteral("\\A([A-Z])([0-9]{3})C([0-9]{3})_[0-9]{6}[A-Z0-9]{2}_CANON\\z")),
+        QRegularExpression(u"\\A([A-Z])([0-9]{3})C([0-9]{3})_[0-9]{6}_[A-Z0-9]{4}\\z"_s),
+        QRegularExpression(u"\\A([A-Z])([0-9]{3})_C([0-9]{3})_[0-9A-Z]{6}\\z"_s),
+        QRegularExpression(u"\\A([A-Z])([0-9]{3})_[0-9]{8}_C([0-9]{3})\\z"_s),
+        QRegularExpression(u"\\A([A-Z])([0-9]{3})C([0-9]{3})_[0-9]{6}[A-Z0-9]{2}_CANON\\z"_s),
     };
     for (const QRegularExpression& pattern : patterns) {
         const auto match = pattern.match(clipName);
@@ -275,6 +272,5 @@ void CinemaFormats::applySidecar(const QString& path, ClipMetadata& metadata) {
                           [&](const QString& key, const QString& value) { values.offer(key, value); });
     else if (json->is_object())
         values.offerMembers(*json);
-    if (values.tookAny())
-        metadata.sources.append(isBlackmagic ? QStringLiteral("braw-sidecar") : QStringLiteral("red-rmd"));
+    if (values.tookAny()) metadata.sources.append(isBlackmagic ? u"braw-sidecar"_s : u"red-rmd"_s);
 }

@@ -63,5 +63,5 @@ std::optional<QString> ColorProfile::display(const std::optional<QString>& gamma
     if (!gamma) return std::nullopt;
     const QString name = nameOf(*gamma, gammas);
     if (!primaries || standsAlone(gamma->toLower())) return name;
-    return name + QStringLiteral(" / ") + nameOf(*primaries, gamuts);
+    return name + u" / "_s + nameOf(*primaries, gamuts);
 }

@@ -8,7 +8,7 @@ struct ParsedClipName {
     qint64 reel = 0;
     qint64 clip = 0;
 
-    QString roll() const { return letter + QStringLiteral("%1").arg(reel, 3, 10, QLatin1Char('0')); }
+    QString roll() const { return letter + u"%1"_s.arg(reel, 3, 10, QLatin1Char('0')); }
 
     bool operator==(const ParsedClipName&) const = default;
 };

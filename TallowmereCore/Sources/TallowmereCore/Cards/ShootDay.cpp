@@ -15,7 +15,7 @@ QDateTime utc(Date date) {
 }  // namespace
 
 QString ShootDay::dayString(Date date) {
-    return utc(date).toString(QStringLiteral("yyyy-MM-dd"));
+    return utc(date).toString(u"yyyy-MM-dd"_s);
 }
 
 QString ShootDay::day(Date date, const QTimeZone& timeZone) {
@@ -24,7 +24,7 @@ QString ShootDay::day(Date date, const QTimeZone& timeZone) {
 }
 
 Date ShootDay::date(const QString& day) {
-    const QDate parsed = QDate::fromString(day, QStringLiteral("yyyy-MM-dd"));
+    const QDate parsed = QDate::fromString(day, u"yyyy-MM-dd"_s);
     if (!parsed.isValid()) return currentDate();
     return dateFromSeconds(double(parsed.startOfDay(Qt::UTC).toSecsSinceEpoch()));
 }

@@ -55,7 +55,7 @@ int AppleDouble::sweepAncestors(const QString& path) {
     while (current.startsWith(mount->mountPoint + u'/')) {
         const QFileInfo item(current);
         current = item.path();
-        if (removeIfNeedless(current + QStringLiteral("/._") + item.fileName())) ++removed;
+        if (removeIfNeedless(current + u"/._"_s + item.fileName())) ++removed;
     }
     return removed;
 }

@@ -128,15 +128,14 @@ void CheckPhase::judge(qsizetype destination, const ReadPass::File& file, const 
     DestFileState& copy = state.files[file.relativePath];
     copy.status = isRight ? DestFileStatus::verified : DestFileStatus::verifyFailed;
     copy.verifiedHash = read.hashes.value(file.algorithms.first());
-    copy.message = isRight ? std::nullopt : std::optional(QStringLiteral("hash mismatch"));
+    copy.message = isRight ? std::nullopt : std::optional(u"hash mismatch"_s);
     if (isRight) return;
-    recorder.raise(
-        Severity::error, "verify-failed",
-        {QStringLiteral("Prüfung fehlgeschlagen auf „") + state.volumeName + QStringLiteral("“: ") +
-             file.relativePath + QStringLiteral(" stimmt nicht mit der Karte überein."),
-         QStringLiteral("Verification failed on “") + state.volumeName + QStringLiteral("”: ") +
-             file.relativePath + QStringLiteral(" does not match the card.")},
-        file.relativePath);
+    recorder.raise(Severity::error, "verify-failed",
+                   {u"Prüfung fehlgeschlagen auf „"_s + state.volumeName + u"“: "_s + file.relativePath +
+                        u" stimmt nicht mit der Karte überein."_s,
+                    u"Verification failed on “"_s + state.volumeName + u"”: "_s + file.relativePath +
+                        u" does not match the card."_s},
+                   file.relativePath);
 }
 
 // --- the card ----------------------------------------------------------------------------------------------
@@ -172,12 +171,10 @@ void CheckPhase::applySecondRead(const ReadPass& pass) {
         const QString& path = pass.list()[i].relativePath;
         if (!outcomes[i].read) {
             const TMError error = outcomes[i].error.value_or(context->silenceError());
-            recorder.raise(
-                Severity::error, "second-read",
-                {QStringLiteral("Zweites Lesen fehlgeschlagen: ") + path + QStringLiteral(": ") +
-                     error.text().de,
-                 QStringLiteral("Second read failed: ") + path + QStringLiteral(": ") + error.text().en},
-                path);
+            recorder.raise(Severity::error, "second-read",
+                           {u"Zweites Lesen fehlgeschlagen: "_s + path + u": "_s + error.text().de,
+                            u"Second read failed: "_s + path + u": "_s + error.text().en},
+                           path);
             job.secondReadDone = false;
             continue;
         }
@@ -185,12 +182,12 @@ void CheckPhase::applySecondRead(const ReadPass& pass) {
         job.secondReadHashes[path] = hash;
         if (job.sourceHash(path) == hash) continue;
         job.secondReadDone = false;
-        recorder.raise(Severity::error, "second-read-mismatch",
-                       {QStringLiteral("Beim zweiten Lesen lieferte die Karte für ") + path +
-                            QStringLiteral(" andere Daten. Karte und Kartenleser gelten als verdächtig."),
-                        QStringLiteral("The second read returned different data for ") + path +
-                            QStringLiteral(". Card and reader are suspect.")},
-                       path, true);
+        recorder.raise(
+            Severity::error, "second-read-mismatch",
+            {u"Beim zweiten Lesen lieferte die Karte für "_s + path +
+                 u" andere Daten. Karte und Kartenleser gelten als verdächtig."_s,
+             u"The second read returned different data for "_s + path + u". Card and reader are suspect."_s},
+            path, true);
     }
 }
 
@@ -200,14 +197,10 @@ void CheckPhase::cardHung() {
     const QString limit = QString::number(qRound64(context->patience.count()));
     recorder.raise(
         Severity::warning, "second-read-hung",
-        {QStringLiteral(
-             "Kopien geprüft, Karte nicht bestätigt: Die Karte antwortet beim zweiten Lesen seit ") +
-             limit +
-             QStringLiteral(
-                 " s nicht mehr. Karte abziehen, Kartenleser prüfen und die Karte nicht formatieren."),
-         QStringLiteral(
-             "Copies verified, card not confirmed: the card stopped answering during the second read (") +
-             limit + QStringLiteral(" s). Pull the card, check the reader and do not format the card.")},
+        {u"Kopien geprüft, Karte nicht bestätigt: Die Karte antwortet beim zweiten Lesen seit "_s + limit +
+             u" s nicht mehr. Karte abziehen, Kartenleser prüfen und die Karte nicht formatieren."_s,
+         u"Copies verified, card not confirmed: the card stopped answering during the second read ("_s +
+             limit + u" s). Pull the card, check the reader and do not format the card."_s},
         std::nullopt, true);
 }
 
@@ -229,7 +222,7 @@ bool CheckPhase::cardIsUnchanged() {
         const Device::Use use(*card->device);
         ScanResult scan = FileScanner().scan(root, [&] { card->device->signOfLife(); });
         // Where a card was mounted, an empty folder may have come to light.
-        if (!card->folder || !card->folder->isInPlace()) scan.unreadable << QStringLiteral(".");
+        if (!card->folder || !card->folder->isInPlace()) scan.unreadable << u"."_s;
         return scan;
     });
     if (!conductor.await(card, listing)) {
@@ -244,7 +237,7 @@ bool CheckPhase::cardIsUnchanged() {
     if (!scan.unreadable.isEmpty()) {
         // A card that cannot be read, or has gone, has not changed.
         const QString path = scan.unreadable.first();
-        recorder.sourceUnreadable({path}, TMError::io(QStringLiteral("open ") + job.sourceRoot, EIO));
+        recorder.sourceUnreadable({path}, TMError::io(u"open "_s + job.sourceRoot, EIO));
         return false;
     }
     if (found == expected) return true;
@@ -256,10 +249,9 @@ bool CheckPhase::cardIsUnchanged() {
     const QString missing = QString::number(countMissing(expected, found));
     job.sourceChanged = true;
     recorder.raise(Severity::error, "source-count",
-                   {QStringLiteral("Die Karte hat sich verändert: ") + added + QStringLiteral(" neu, ") +
-                        missing + QStringLiteral(" fehlen, Größen abweichend."),
-                    QStringLiteral("The card changed: ") + added + QStringLiteral(" added, ") + missing +
-                        QStringLiteral(" missing.")});
+                   {u"Die Karte hat sich verändert: "_s + added + u" neu, "_s + missing +
+                        u" fehlen, Größen abweichend."_s,
+                    u"The card changed: "_s + added + u" added, "_s + missing + u" missing."_s});
     return false;
 }
 

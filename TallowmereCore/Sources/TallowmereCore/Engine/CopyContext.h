@@ -56,8 +56,7 @@ struct CopyContext {
 
     // The error of a device that stopped answering.
     TMError silenceError() const {
-        return TMError::io(QStringLiteral("keine Antwort seit %1 s").arg(qRound64(patience.count())),
-                           ETIMEDOUT);
+        return TMError::io(u"keine Antwort seit %1 s"_s.arg(qRound64(patience.count())), ETIMEDOUT);
     }
 };
 using CopyContextPtr = std::shared_ptr<CopyContext>;

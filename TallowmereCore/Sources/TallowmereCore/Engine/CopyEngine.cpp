@@ -8,8 +8,7 @@ namespace {
 
 // Problems of the last attempt that a new one may find solved.
 void setIssuesAside(JobState& job) {
-    static const QSet<QString> codes{QStringLiteral("dest-offline"), QStringLiteral("dest-write"),
-                                     QStringLiteral("engine"), QStringLiteral("verify-failed")};
+    static const QSet<QString> codes{u"dest-offline"_s, u"dest-write"_s, u"engine"_s, u"verify-failed"_s};
     QList<Issue> staying;
     for (const Issue& issue : std::as_const(job.issues))
         (codes.contains(issue.code) ? job.resolvedIssues : staying).append(issue);
@@ -89,8 +88,7 @@ JobState CopyEngine::run(JobState& job) {
         const bool isCancelled = own && own->isCancelled();
         if (!isCancelled) {
             const LText text = errorText(error);
-            recorder.raise(Severity::error, "engine",
-                           {QStringLiteral("Fehler: ") + text.de, QStringLiteral("Error: ") + text.en});
+            recorder.raise(Severity::error, "engine", {u"Fehler: "_s + text.de, u"Error: "_s + text.en});
         }
         job.phase = isCancelled ? JobPhase::cancelled : JobPhase::failed;
         context->stopped = true;

@@ -16,7 +16,7 @@ constexpr quint64 mostBytes = 256 * 1024 * 1024;
 
 constexpr quint64 leastJudgedBytes = 256 * 1024 * 1024;
 
-const QString flushMarker = QStringLiteral(".tallowmere-flush");
+const QString flushMarker = u".tallowmere-flush"_s;
 
 // Where a destination lies.
 struct Site {
@@ -51,7 +51,7 @@ struct Site {
         if (isOnDrive) return std::make_shared<const HeldFolder>(HeldFolder::makeOn(mount->mountPoint, path));
         std::error_code error;
         std::filesystem::create_directories(QFile::encodeName(path).toStdString(), error);
-        if (error) throw TMError::io(QStringLiteral("create ") + path, error.value());
+        if (error) throw TMError::io(u"create "_s + path, error.value());
         return std::make_shared<const HeldFolder>(path);
     }
 };
@@ -116,7 +116,7 @@ void CopyPhase::prepareDestinations(bool isResumed) {
                     if (result.isGone) return result;
                     drive->device->signOfLife();  // asking for its id may have taken seconds
                     const auto folder = site.makeFolder();
-                    syncParents(site.path, site.mount ? site.mount->mountPoint : QStringLiteral("/"));
+                    syncParents(site.path, site.mount ? site.mount->mountPoint : u"/"_s);
                     drive->device->signOfLife();
                     for (const QString& name : folders) {
                         folder->makeFolder(name);
@@ -206,11 +206,11 @@ void CopyPhase::checkSlowDestinations() {
         if (destination.bytesWritten <= leastJudgedBytes || speed >= threshold) continue;
         const QString slow = ByteFormat::speed(speed);
         const QString fast = ByteFormat::speed(fastest);
-        recorder.raise(Severity::warning, "slow-disk",
-                       {u'„' + destination.volumeName + QStringLiteral("“ schreibt auffällig langsam (") +
-                            slow + QStringLiteral(" gegenüber ") + fast + QStringLiteral(")."),
-                        u'“' + destination.volumeName + QStringLiteral("” is unusually slow (") + slow +
-                            QStringLiteral(" vs ") + fast + QStringLiteral(").")});
+        recorder.raise(
+            Severity::warning, "slow-disk",
+            {u'„' + destination.volumeName + u"“ schreibt auffällig langsam ("_s + slow + u" gegenüber "_s +
+                 fast + u")."_s,
+             u'“' + destination.volumeName + u"” is unusually slow ("_s + slow + u" vs "_s + fast + u")."_s});
     }
 }
 

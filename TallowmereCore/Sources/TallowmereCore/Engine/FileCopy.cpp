@@ -126,7 +126,7 @@ void FileCopy::feed(const std::vector<Part>& parts, quint64 reads, SourceRead& r
         {
             const Device::Use use(*card.device);
             source = RawIO::File(card.folder->openRead(file.relativePath));
-            if (fstat(source.fd(), &before) != 0) throw TMError::io(QStringLiteral("read"), errno);
+            if (fstat(source.fd(), &before) != 0) throw TMError::io(u"read"_s, errno);
         }
         quint64 done = 0;
         const quint64 total = readBlocks(

@@ -6,15 +6,12 @@
 
 namespace {
 
-const LText disconnected{
-    QStringLiteral("die Platte hat sich vom Mac getrennt, meist Kabel, Hub oder Stromversorgung"),
-    QStringLiteral("the drive disconnected from the Mac, usually cable, hub or power")};
-const LText hung{
-    QStringLiteral("die Platte reagiert nicht mehr (hängt), meist Kabel, Hub oder Stromversorgung"),
-    QStringLiteral("the drive no longer responds (hangs), usually cable, hub or power")};
-const LText full{QStringLiteral("Platte voll"), QStringLiteral("drive full")};
-const LText writeProtected{QStringLiteral("Platte ist schreibgeschützt"),
-                           QStringLiteral("drive is write-protected")};
+const LText disconnected{u"die Platte hat sich vom Mac getrennt, meist Kabel, Hub oder Stromversorgung"_s,
+                         u"the drive disconnected from the Mac, usually cable, hub or power"_s};
+const LText hung{u"die Platte reagiert nicht mehr (hängt), meist Kabel, Hub oder Stromversorgung"_s,
+                 u"the drive no longer responds (hangs), usually cable, hub or power"_s};
+const LText full{u"Platte voll"_s, u"drive full"_s};
+const LText writeProtected{u"Platte ist schreibgeschützt"_s, u"drive is write-protected"_s};
 
 // Why an error takes the whole drive offline; none when only the file failed.
 std::optional<LText> offlineReason(const TMError& error) {
@@ -56,8 +53,8 @@ void JobRecorder::record(const ScannedFile& file, qsizetype destination, const D
 void JobRecorder::sourceUnreadable(const ScannedFile& file, const TMError& error) {
     const QString& path = file.relativePath;
     raise(Severity::error, "source-read",
-          {QStringLiteral("Quelle nicht lesbar: ") + path + QStringLiteral(": ") + error.text().de,
-           QStringLiteral("Cannot read source: ") + path + QStringLiteral(": ") + error.text().en},
+          {u"Quelle nicht lesbar: "_s + path + u": "_s + error.text().de,
+           u"Cannot read source: "_s + path + u": "_s + error.text().en},
           path);
 }
 
@@ -71,20 +68,18 @@ void JobRecorder::notCopied(const ScannedFile& file, const SourceRead& read,
     } else if (read.changed) {
         job.sourceChanged = true;
         raise(Severity::error, "source-changed",
-              {path + QStringLiteral(
-                          " hat sich während des Kopierens auf der Karte verändert. Die Datei gilt als "
-                          "fehlgeschlagen."),
-               path + QStringLiteral(" changed on the card while copying. The file is marked as failed.")},
+              {path + u" hat sich während des Kopierens auf der Karte verändert. Die Datei gilt als "
+                      "fehlgeschlagen."_s,
+               path + u" changed on the card while copying. The file is marked as failed."_s},
               path);
-        message = QStringLiteral("source changed");
+        message = u"source changed"_s;
     } else {
         raise(Severity::error, "source-unstable",
-              {QStringLiteral("Die Karte lieferte beim erneuten Lesen andere Daten: ") + path +
-                   QStringLiteral(". Kartenleser prüfen."),
-               QStringLiteral("The card returned different data on a repeated read: ") + path +
-                   QStringLiteral(". Check the card reader.")},
+              {u"Die Karte lieferte beim erneuten Lesen andere Daten: "_s + path + u". Kartenleser prüfen."_s,
+               u"The card returned different data on a repeated read: "_s + path +
+                   u". Check the card reader."_s},
               path);
-        message = QStringLiteral("source unstable");
+        message = u"source unstable"_s;
     }
     for (const qsizetype destination : destinations)
         record(file, destination, {DestFileStatus::failed, std::nullopt, message, std::nullopt});
@@ -96,9 +91,8 @@ void JobRecorder::sourceHashes(const ScannedFile& file, const QMap<HashAlgorithm
     if (earlier != job.sourceHashes.constEnd() && job.sourceHash(path) != hashes.value(job.primary())) {
         job.sourceChanged = true;
         raise(Severity::error, "source-changed",
-              {QStringLiteral("Die Datei ") + path +
-                   QStringLiteral(" hat sich auf der Karte seit dem letzten Lauf geändert."),
-               path + QStringLiteral(" changed on the card since the previous run.")},
+              {u"Die Datei "_s + path + u" hat sich auf der Karte seit dem letzten Lauf geändert."_s,
+               path + u" changed on the card since the previous run."_s},
               path);
     }
     QMap<QString, QString> byName;
@@ -132,23 +126,22 @@ void JobRecorder::conflict(const ScannedFile& file, qsizetype destination, const
     const QString volume = job.destinations[destination].volumeName;
     record(file, destination,
            {DestFileStatus::conflict, hash.isEmpty() ? std::nullopt : std::optional(hash),
-            QStringLiteral("different file exists"), std::nullopt});
-    raise(Severity::error, "conflict",
-          {QStringLiteral("Auf „") + volume + QStringLiteral("“ liegt bereits eine andere Datei ") + path +
-               QStringLiteral(". Sie wurde nicht angefasst."),
-           QStringLiteral("A different file ") + path + QStringLiteral(" already exists on “") + volume +
-               QStringLiteral("”. It was left untouched.")},
-          path, true);
+            u"different file exists"_s, std::nullopt});
+    raise(
+        Severity::error, "conflict",
+        {u"Auf „"_s + volume + u"“ liegt bereits eine andere Datei "_s + path +
+             u". Sie wurde nicht angefasst."_s,
+         u"A different file "_s + path + u" already exists on “"_s + volume + u"”. It was left untouched."_s},
+        path, true);
 }
 
 void JobRecorder::ownCopyReplaced(const ScannedFile& file, qsizetype destination) {
     const QString& path = file.relativePath;
     const QString volume = job.destinations[destination].volumeName;
     raise(Severity::info, "own-copy-replaced",
-          {path + QStringLiteral(" auf „") + volume +
-               QStringLiteral("“ war eine fehlerhafte Kopie aus dem abgebrochenen Lauf und wurde ersetzt."),
-           path + QStringLiteral(" on “") + volume +
-               QStringLiteral("” was a faulty copy from the interrupted run and was replaced.")},
+          {path + u" auf „"_s + volume +
+               u"“ war eine fehlerhafte Kopie aus dem abgebrochenen Lauf und wurde ersetzt."_s,
+           path + u" on “"_s + volume + u"” was a faulty copy from the interrupted run and was replaced."_s},
           path);
 }
 
@@ -168,10 +161,8 @@ void JobRecorder::registerDestError(qsizetype destination, const TMError& error,
         markOffline(destination, *reason);
     if (!path || (isHung && state.ioErrors > 1)) return;
     raise(Severity::error, "dest-write",
-          {QStringLiteral("Schreibfehler auf „") + state.volumeName + QStringLiteral("“ bei ") + *path +
-               QStringLiteral(": ") + error.text().de,
-           QStringLiteral("Write error on “") + state.volumeName + QStringLiteral("” at ") + *path +
-               QStringLiteral(": ") + error.text().en},
+          {u"Schreibfehler auf „"_s + state.volumeName + u"“ bei "_s + *path + u": "_s + error.text().de,
+           u"Write error on “"_s + state.volumeName + u"” at "_s + *path + u": "_s + error.text().en},
           path);
 }
 
@@ -185,10 +176,9 @@ void JobRecorder::markOffline(qsizetype destination, const LText& reason) {
     state.offline = true;
     state.offlineReason = reason.current();
     raise(Severity::error, "dest-offline",
-          {u'„' + state.volumeName + QStringLiteral("“ ist ausgefallen (") + reason.de +
-               QStringLiteral(
-                   "). Die anderen Ziele laufen weiter, der Job setzt fort, sobald die Platte wieder da "
-                   "ist."),
-           u'“' + state.volumeName + QStringLiteral("” failed (") + reason.en +
-               QStringLiteral("). Other destinations continue; the job resumes when the drive returns.")});
+          {u'„' + state.volumeName + u"“ ist ausgefallen ("_s + reason.de +
+               u"). Die anderen Ziele laufen weiter, der Job setzt fort, sobald die Platte wieder da "
+               "ist."_s,
+           u'“' + state.volumeName + u"” failed ("_s + reason.en +
+               u"). Other destinations continue; the job resumes when the drive returns."_s});
 }

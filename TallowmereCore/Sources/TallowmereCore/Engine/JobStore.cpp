@@ -10,7 +10,7 @@ JobStore::JobStore(const QString& directory) : folder(directory) {
 }
 
 QString JobStore::path(const QUuid& id) const {
-    return folder + u'/' + id.toString(QUuid::WithoutBraces).toUpper() + QStringLiteral(".json");
+    return folder + u'/' + id.toString(QUuid::WithoutBraces).toUpper() + u".json"_s;
 }
 
 void JobStore::save(const JobState& job, bool force) {
@@ -62,6 +62,6 @@ QList<JobState> JobStore::unfinished() const {
 void JobStore::remove(const QUuid& id) {
     const QString file = path(id);
     QFile::remove(file);
-    QFile::remove(file + QStringLiteral(".bak"));
+    QFile::remove(file + u".bak"_s);
     SaveProblems::clear(file);
 }

@@ -106,7 +106,7 @@ private:
 void moveToTrash(const PartialCopyCleaner::Item& item) {
     const auto status = RawIO::stat(item.path);
     if (!status || !S_ISREG(status->st_mode) || quint64(status->st_size) != item.size)
-        throw TMError::io(QStringLiteral("trash ") + item.path, ESTALE);
+        throw TMError::io(u"trash "_s + item.path, ESTALE);
     Trash::move(item.path);
 }
 

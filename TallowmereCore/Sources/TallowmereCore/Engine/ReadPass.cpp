@@ -38,8 +38,8 @@ void ReadPass::emptyCaches() {
     if (!place_->folder) return;
     const QString path = place_->folder->path();
     if (!FileIO::dropDeviceCache(path))
-        AppLog::write(QStringLiteral("the device cache of ") + path +
-                      QStringLiteral(" could not be emptied: what is read from it may come from memory"));
+        AppLog::write(u"the device cache of "_s + path +
+                      u" could not be emptied: what is read from it may come from memory"_s);
 }
 
 void ReadPass::work() {

@@ -206,8 +206,7 @@ void Writer::finish(const RawIO::File& output, const QString& temporary) {
     agreeToCommit();
     {
         const Device::Use use(*drive->device);
-        if (ftruncate(output.fd(), off_t(file.size)) != 0)
-            throw TMError::io(QStringLiteral("truncate"), errno);
+        if (ftruncate(output.fd(), off_t(file.size)) != 0) throw TMError::io(u"truncate"_s, errno);
         RawIO::setDates(output.fd(), file.modificationDate, file.creationDate);
     }
     timed(0, [&] { RawIO::fullSync(output.fd()); });

@@ -14,18 +14,18 @@ constexpr qint64 maxBytes = 1'048'576;
 
 // Never destroyed: threads may still log while the process ends.
 WorkQueue& queue() {
-    static auto* const instance = new WorkQueue(QStringLiteral("tallowmere.log"));
+    static auto* const instance = new WorkQueue(u"tallowmere.log"_s);
     return *instance;
 }
 
 }  // namespace
 
 QString AppLog::path() {
-    return AppPaths::support() + QStringLiteral("/vasterline.log");
+    return AppPaths::support() + u"/vasterline.log"_s;
 }
 
 QString AppLog::oldPath() {
-    return AppPaths::support() + QStringLiteral("/vasterline-old.log");
+    return AppPaths::support() + u"/vasterline-old.log"_s;
 }
 
 void AppLog::write(const QString& text) {
@@ -34,8 +34,8 @@ void AppLog::write(const QString& text) {
     if (!AppPaths::overridden() && qEnvironmentVariableIsSet("VASTERLINE_TESTS")) return;
     const QDateTime now = QDateTime::currentDateTime();
     queue().async([now, text, path = path(), oldPath = oldPath()] {
-        const QString line = now.toString(QStringLiteral("yyyy-MM-dd HH:mm:ss")) + QStringLiteral("  ") +
-                             QString(text).replace(u'\n', u' ') + u'\n';
+        const QString line =
+            now.toString(u"yyyy-MM-dd HH:mm:ss"_s) + u"  "_s + QString(text).replace(u'\n', u' ') + u'\n';
         if (QFileInfo(path).size() > maxBytes) {
             QFile::remove(oldPath);
             QFile::rename(path, oldPath);

@@ -24,7 +24,7 @@ void AppPaths::setOverride(const std::optional<QString>& folder) {
 
 QString AppPaths::support() {
     if (const auto folder = overridden()) return *folder;
-    const QString folder = Host::dataFolder() + QStringLiteral("/Tallowmere");
+    const QString folder = Host::dataFolder() + u"/Tallowmere"_s;
     QDir().mkpath(folder);
     return folder;
 }

@@ -23,28 +23,28 @@ QString nameOf(const QString& relativePath) {
 
 // A path that the system resolves through an open folder, wherever that is mounted by now.
 QString through(int folder, const QString& name) {
-    return QStringLiteral("/proc/self/fd/%1/").arg(folder) + name;
+    return u"/proc/self/fd/%1/"_s.arg(folder) + name;
 }
 
 }  // namespace
 
 HeldFolder::HeldFolder(const QString& path)
     : path_(path), folder(open(QFile::encodeName(path).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-    if (!folder.isOpen()) throw TMError::io(QStringLiteral("open ") + path, errno);
+    if (!folder.isOpen()) throw TMError::io(u"open "_s + path, errno);
 }
 
 HeldFolder::HeldFolder(const HeldFolder& parent, const QString& relativePath)
     : path_(parent.fullPath(relativePath)) {
     const RawIO::File place(FileIO::openBelow(parent.folder.fd(), relativePath));
     if (place.isOpen()) folder = RawIO::File(openat(place.fd(), ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (!folder.isOpen()) throw TMError::io(QStringLiteral("open ") + path_, errno);
+    if (!folder.isOpen()) throw TMError::io(u"open "_s + path_, errno);
 }
 
 HeldFolder HeldFolder::makeOn(const QString& volume, const QString& path) {
     const HeldFolder root(volume);
     // It may have been unmounted a moment ago.
     if (Mounts::isExternal(volume) && !FileIO::isMounted(root.folder.fd()))
-        throw TMError::io(QStringLiteral("open ") + volume, ENODEV);
+        throw TMError::io(u"open "_s + volume, ENODEV);
     const QString below = QDir(volume).relativeFilePath(QDir::cleanPath(path));
     const QString relative = below == QLatin1String(".") ? QString() : below;
     root.makeFolder(relative);
@@ -71,21 +71,21 @@ auto HeldFolder::reach(const QString& operation, const QString& relativePath, Wo
 void HeldFolder::makeFolder(const QString& relativePath) const {
     if (relativePath.isEmpty() || RawIO::File(FileIO::openBelow(folder.fd(), relativePath)).isOpen()) return;
     makeFolder(parentOf(relativePath));
-    reach(QStringLiteral("create"), relativePath, [](const QString& path) {
+    reach(u"create"_s, relativePath, [](const QString& path) {
         if (mkdir(QFile::encodeName(path).constData(), 0755) != 0 && errno != EEXIST)
             throw TMError::io({}, errno);
     });
     // What was there already may be a file or a link that leads elsewhere.
     if (!RawIO::File(FileIO::openBelow(folder.fd(), relativePath)).isOpen())
-        throw TMError::io(QStringLiteral("create ") + fullPath(relativePath), errno);
+        throw TMError::io(u"create "_s + fullPath(relativePath), errno);
 }
 
 int HeldFolder::openRead(const QString& relativePath) const {
-    return reach(QStringLiteral("open"), relativePath, RawIO::openRead);
+    return reach(u"open"_s, relativePath, RawIO::openRead);
 }
 
 int HeldFolder::createExclusive(const QString& relativePath) const {
-    return reach(QStringLiteral("create"), relativePath, RawIO::createExclusive);
+    return reach(u"create"_s, relativePath, RawIO::createExclusive);
 }
 
 std::optional<struct stat> HeldFolder::stat(const QString& relativePath) const {
@@ -94,7 +94,7 @@ std::optional<struct stat> HeldFolder::stat(const QString& relativePath) const {
 }
 
 void HeldFolder::putInPlace(const QString& temporary, const QString& final, bool replace) const {
-    reach(QStringLiteral("rename"), final, [&](const QString& target) {
+    reach(u"rename"_s, final, [&](const QString& target) {
         const QString source = parentOf(target) + u'/' + nameOf(temporary);
         if (!replace) return RawIO::renameExclusive(source, target);
         if (rename(QFile::encodeName(source).constData(), QFile::encodeName(target).constData()) != 0)
@@ -103,7 +103,7 @@ void HeldFolder::putInPlace(const QString& temporary, const QString& final, bool
 }
 
 void HeldFolder::syncFolder(const QString& relativePath) const {
-    reach(QStringLiteral("fsync"), relativePath, RawIO::syncFolder);
+    reach(u"fsync"_s, relativePath, RawIO::syncFolder);
 }
 
 void HeldFolder::removeFile(const QString& relativePath) const {

@@ -17,7 +17,7 @@ public:
 
     const QString& path() const { return path_; }
     // A path that leads here, whatever is mounted at the usual one by now. For this process only.
-    QString heldPath() const { return QStringLiteral("/proc/self/fd/%1").arg(folder.fd()); }
+    QString heldPath() const { return u"/proc/self/fd/%1"_s.arg(folder.fd()); }
 
     void makeFolder(const QString& relativePath) const;  // with all missing parents
     int openRead(const QString& relativePath) const;

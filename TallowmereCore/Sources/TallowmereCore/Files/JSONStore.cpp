@@ -24,7 +24,7 @@ QSet<QString> lostPaths;
 QMap<QString, bool> healthy;  // whether a file last loaded or saved well, by clean path
 
 QString backupOf(const QString& path) {
-    return path + QStringLiteral(".bak");
+    return path + u".bak"_s;
 }
 
 QString cleanPath(const QString& path) {
@@ -53,20 +53,20 @@ bool isHealthy(const QString& path) {
 
 void renameOver(const QString& from, const QString& to) {
     if (rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) != 0)
-        throw TMError::io(QStringLiteral("rename ") + to, errno);
+        throw TMError::io(u"rename "_s + to, errno);
 }
 
 void writeNew(const QString& path, const QList<QByteArray>& pieces) {
     QFile::remove(path);  // left by a process that died
     const RawIO::File file(
         open(QFile::encodeName(path).constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
-    if (!file.isOpen()) throw TMError::io(QStringLiteral("create ") + path, errno);
+    if (!file.isOpen()) throw TMError::io(u"create "_s + path, errno);
     try {
         for (const QByteArray& piece : pieces) {
             for (qsizetype done = 0; done < piece.size();) {
                 const ssize_t written =
                     write(file.fd(), piece.constData() + done, size_t(piece.size() - done));
-                if (written < 0 && errno != EINTR) throw TMError::io(QStringLiteral("write"), errno);
+                if (written < 0 && errno != EINTR) throw TMError::io(u"write"_s, errno);
                 if (written > 0) done += written;
             }
         }
@@ -80,7 +80,7 @@ void writeNew(const QString& path, const QList<QByteArray>& pieces) {
 // The present version becomes the backup copy, and keeps its own name until the new version replaces it. A
 // second name for the same content costs nothing; where the file system has no such names it is copied.
 void keepPrevious(const QString& path) {
-    const QString temporary = backupOf(path) + QStringLiteral(".new");
+    const QString temporary = backupOf(path) + u".new"_s;
     QFile::remove(temporary);
     if (link(QFile::encodeName(path).constData(), QFile::encodeName(temporary).constData()) != 0)
         writeNew(temporary, {readFile(path, noLimit)});
@@ -89,12 +89,12 @@ void keepPrevious(const QString& path) {
 
 // Set-aside copies of "history.json" are called "history.json.unlesbar-" and the time.
 QString asidePrefix(const QString& path) {
-    return path + QStringLiteral(".unlesbar-");
+    return path + u".unlesbar-"_s;
 }
 
 QString unusedAsideName(const QString& path) {
     const auto stamped = [&] {
-        return asidePrefix(path) + QDateTime::currentDateTime().toString(QStringLiteral("yyyyMMdd-HHmmss"));
+        return asidePrefix(path) + QDateTime::currentDateTime().toString(u"yyyyMMdd-HHmmss"_s);
     };
     QString name = stamped();
     for (int counter = 2; QFileInfo::exists(name); ++counter)
@@ -135,8 +135,8 @@ void keepUnloaded(const QString& path) {
 
 void JSONStore::saveText(const QList<QByteArray>& pieces, const QString& path) {
     const QString folder = QFileInfo(path).absolutePath();
-    if (!QDir().mkpath(folder)) throw TMError::io(QStringLiteral("create ") + folder, errno ? errno : EIO);
-    const QString temporary = path + QStringLiteral(".new");
+    if (!QDir().mkpath(folder)) throw TMError::io(u"create "_s + folder, errno ? errno : EIO);
+    const QString temporary = path + u".new"_s;
     writeNew(temporary, pieces);
     if (QFileInfo(path).isFile()) {
         if (isHealthy(path)) {

@@ -30,11 +30,11 @@ QString shortened(QString name) {
 }  // namespace
 
 QString PartialFiles::nameFor(const QString& finalName) {
-    return u'.' + shortened(finalName) + u'.' + runID() + QStringLiteral(".tmpart");
+    return u'.' + shortened(finalName) + u'.' + runID() + u".tmpart"_s;
 }
 
 bool PartialFiles::isName(const QString& name) {
-    static const QRegularExpression form(QStringLiteral("\\A\\..+\\.[0-9a-z]+\\.tmpart\\z"),
+    static const QRegularExpression form(u"\\A\\..+\\.[0-9a-z]+\\.tmpart\\z"_s,
                                          QRegularExpression::DotMatchesEverythingOption);
     return form.match(name).hasMatch();
 }

@@ -66,10 +66,10 @@ void RawIO::File::close() {
 int RawIO::openRead(const QString& path) {
     // Without O_NONBLOCK, opening a pipe that somebody named like a clip would wait for ever.
     File file(open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK));
-    if (!file.isOpen()) fail(QStringLiteral("open ") + path);
+    if (!file.isOpen()) fail(u"open "_s + path);
     struct stat status;
-    if (fstat(file.fd(), &status) != 0) fail(QStringLiteral("open ") + path);
-    if (!S_ISREG(status.st_mode)) fail(QStringLiteral("open ") + path, EINVAL);
+    if (fstat(file.fd(), &status) != 0) fail(u"open "_s + path);
+    if (!S_ISREG(status.st_mode)) fail(u"open "_s + path, EINVAL);
     // Some file systems have no direct transfers, or quietly do without: what they remember must not be read.
     FileIO::setDirect(file.fd(), true);
     FileIO::dropCache(file.fd());
@@ -78,7 +78,7 @@ int RawIO::openRead(const QString& path) {
 
 int RawIO::createExclusive(const QString& path) {
     const int fd = open(QFile::encodeName(path).constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644);
-    if (fd < 0) fail(QStringLiteral("create ") + path);
+    if (fd < 0) fail(u"create "_s + path);
     FileIO::setDirect(fd, true);
     return fd;
 }
@@ -95,7 +95,7 @@ size_t RawIO::readFully(int fd, void* buffer, size_t count) {
         } else if (errno == EINVAL && FileIO::isDirect(fd)) {
             FileIO::setDirect(fd, false);  // an odd count, position or buffer
         } else if (errno != EINTR) {
-            fail(QStringLiteral("read"));
+            fail(u"read"_s);
         }
     }
     if (done > 0 && !FileIO::isDirect(fd)) FileIO::dropCache(fd);
@@ -115,7 +115,7 @@ void RawIO::writeFully(int fd, const void* bytes, size_t count) {
         } else if (errno == EINVAL && direct) {
             direct = !FileIO::setDirect(fd, false);
         } else if (errno != EINTR) {
-            fail(QStringLiteral("write"));
+            fail(u"write"_s);
         }
     }
     if (!direct && count >= directUnit) {
@@ -124,7 +124,7 @@ void RawIO::writeFully(int fd, const void* bytes, size_t count) {
         constexpr unsigned all =
             SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER;
         if (sync_file_range(fd, 0, 0, all) != 0 && errno != EINVAL && errno != ENOSYS && errno != ESPIPE)
-            fail(QStringLiteral("write"));
+            fail(u"write"_s);
         FileIO::dropCache(fd);
     }
 }
@@ -137,20 +137,19 @@ void RawIO::setDates(int fd, Date modification, std::optional<Date>) {
 
 void RawIO::fullSync(int fd) {
     // The system's flush reaches the medium, through the drive's own cache.
-    if (fsync(fd) != 0) fail(QStringLiteral("fsync"));
+    if (fsync(fd) != 0) fail(u"fsync"_s);
 }
 
 void RawIO::syncFolder(const QString& path) {
     const File folder(open(QFile::encodeName(path).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (!folder.isOpen()) fail(QStringLiteral("open ") + path);
+    if (!folder.isOpen()) fail(u"open "_s + path);
     // Some file systems cannot flush a folder; theirs are written with the file.
-    if (fsync(folder.fd()) != 0 && errno != EINVAL && errno != ENOTSUP && errno != ENOSYS)
-        fail(QStringLiteral("fsync"));
+    if (fsync(folder.fd()) != 0 && errno != EINVAL && errno != ENOTSUP && errno != ENOSYS) fail(u"fsync"_s);
 }
 
 void RawIO::renameExclusive(const QString& from, const QString& to) {
     const int error = FileIO::renameNoReplace(from, to);
-    if (error != 0) fail(QStringLiteral("rename ") + to, error);
+    if (error != 0) fail(u"rename "_s + to, error);
 }
 
 std::optional<struct stat> RawIO::stat(const QString& path) {
@@ -180,7 +179,7 @@ QMap<HashAlgorithm, QString> RawIO::hashFile(const QString& path, const QList<Ha
                                              qint64 blockSize, const CancelToken* cancel,
                                              const std::function<void(quint64)>& progress) {
     // Reading nothing would give the checksum of an empty file.
-    if (blockSize < 1) fail(QStringLiteral("read"), EINVAL);
+    if (blockSize < 1) fail(u"read"_s, EINVAL);
     const File file(openRead(path));
     const Buffer buffer = alignedBuffer(size_t(blockSize));
     MultiHasher hasher(algorithms);

@@ -30,16 +30,16 @@ void announce() {
 void SaveProblems::report(const QString& path, const std::exception& error) {
     const QString name = QFileInfo(path).fileName();
     const LText reason = errorText(error);
-    const LText message{QStringLiteral("„%1“ konnte nicht gespeichert werden: %2").arg(name, reason.de),
-                        QStringLiteral("“%1” could not be saved: %2").arg(name, reason.en)};
+    const LText message{u"„%1“ konnte nicht gespeichert werden: %2"_s.arg(name, reason.de),
+                        u"“%1” could not be saved: %2"_s.arg(name, reason.en)};
     {
         const std::lock_guard guard(lock);
         const auto known = problems.constFind(path);
         if (known != problems.constEnd() && known->message == message)
             return;  // one line for each new reason
-        problems.insert(path, Issue(Severity::error, QStringLiteral("save-failed"), message, path));
+        problems.insert(path, Issue(Severity::error, u"save-failed"_s, message, path));
     }
-    AppLog::write(QStringLiteral("Saving %1 failed: %2").arg(path, reason.en));
+    AppLog::write(u"Saving %1 failed: %2"_s.arg(path, reason.en));
     announce();
 }
 
@@ -48,7 +48,7 @@ void SaveProblems::clear(const QString& path) {
         const std::lock_guard guard(lock);
         if (problems.remove(path) == 0) return;
     }
-    AppLog::write(QStringLiteral("Saved %1 after all").arg(path));
+    AppLog::write(u"Saved %1 after all"_s.arg(path));
     announce();
 }
 

@@ -4,10 +4,7 @@
 #include "Support/MainThread.h"
 
 StoreSaver::StoreSaver(QString path, std::function<void()> write, std::chrono::duration<double> retryAfter)
-    : path(std::move(path)),
-      write(std::move(write)),
-      retryAfter(retryAfter),
-      queue(QStringLiteral("tallowmere.store")) {}
+    : path(std::move(path)), write(std::move(write)), retryAfter(retryAfter), queue(u"tallowmere.store"_s) {}
 
 StoreSaver::~StoreSaver() {
     flush();

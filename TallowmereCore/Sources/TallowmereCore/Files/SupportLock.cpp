@@ -6,7 +6,7 @@
 #include <QFile>
 
 bool SupportLock::take(const QString& folder) {
-    RawIO::File candidate(open(QFile::encodeName(folder + QStringLiteral("/.lock")).constData(),
+    RawIO::File candidate(open(QFile::encodeName(folder + u"/.lock"_s).constData(),
                                O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600));
     if (!candidate.isOpen() || flock(candidate.fd(), LOCK_EX | LOCK_NB) != 0) return false;
     file = std::move(candidate);

@@ -30,7 +30,7 @@ QString C4::encode(const QByteArray& digest) {
     }
     while (digits.size() < digitCount) digits.append(alphabet[0]);
     std::reverse(digits.begin(), digits.end());
-    return QStringLiteral("c4") + QString::fromLatin1(digits);
+    return u"c4"_s + QString::fromLatin1(digits);
 }
 
 std::optional<QByteArray> C4::decode(const QString& id) {

@@ -19,7 +19,7 @@ State* allocated(State* state) {
 
 // The canonical form: the most significant byte first.
 QString digits(quint64 value) {
-    return QStringLiteral("%1").arg(value, 16, 16, QLatin1Char('0'));
+    return u"%1"_s.arg(value, 16, 16, QLatin1Char('0'));
 }
 
 class XXH64Hasher : public StreamingHasher {
@@ -121,19 +121,19 @@ std::unique_ptr<StreamingHasher> makeHasher(HashAlgorithm algorithm) {
 QString displayName(HashAlgorithm algorithm) {
     switch (algorithm) {
         case HashAlgorithm::c4:
-            return QStringLiteral("C4");
+            return u"C4"_s;
         case HashAlgorithm::md5:
-            return QStringLiteral("MD5");
+            return u"MD5"_s;
         case HashAlgorithm::sha1:
-            return QStringLiteral("SHA-1");
+            return u"SHA-1"_s;
         case HashAlgorithm::xxh128:
-            return QStringLiteral("xxHash128");
+            return u"xxHash128"_s;
         case HashAlgorithm::xxh3:
-            return QStringLiteral("xxHash3");
+            return u"xxHash3"_s;
         case HashAlgorithm::xxh64:
-            return QStringLiteral("xxHash64");
+            return u"xxHash64"_s;
         case HashAlgorithm::blake3:
             break;
     }
-    return QStringLiteral("BLAKE3");
+    return u"BLAKE3"_s;
 }

@@ -17,16 +17,10 @@ bool blocks(const Issue& issue) {
 }  // namespace
 
 const QSet<QString>& CardRecord::blockingCodes() {
-    static const QSet<QString> codes{QStringLiteral("incomplete-clip"),
-                                     QStringLiteral("clip-defective"),
-                                     QStringLiteral("second-read-mismatch"),
-                                     QStringLiteral("source-changed"),
-                                     QStringLiteral("verify-failed"),
-                                     QStringLiteral("dest-write"),
-                                     QStringLiteral("source-count"),
-                                     QStringLiteral("previous-changed"),
-                                     QStringLiteral("zero-byte"),
-                                     QStringLiteral("second-read-hung")};
+    static const QSet<QString> codes{u"incomplete-clip"_s, u"clip-defective"_s,   u"second-read-mismatch"_s,
+                                     u"source-changed"_s,  u"verify-failed"_s,    u"dest-write"_s,
+                                     u"source-count"_s,    u"previous-changed"_s, u"zero-byte"_s,
+                                     u"second-read-hung"_s};
     return codes;
 }
 
@@ -38,47 +32,44 @@ bool CardRecord::safeToFormat() const {
 
 std::optional<LText> CardRecord::notSafeReason() const {
     if (safeToFormat()) return std::nullopt;
-    if (status == CardStatus::failed)
-        return LText{QStringLiteral("Kopie fehlgeschlagen"), QStringLiteral("copy failed")};
+    if (status == CardStatus::failed) return LText{u"Kopie fehlgeschlagen"_s, u"copy failed"_s};
     if (const qsizetype count = driveCount(*this); count < 2) {
-        return LText{QStringLiteral("Erst %1 von 2 Kopien geprüft").arg(count),
-                     QStringLiteral("only %1 of 2 copies verified").arg(count)};
+        return LText{u"Erst %1 von 2 Kopien geprüft"_s.arg(count),
+                     u"only %1 of 2 copies verified"_s.arg(count)};
     }
     if (const auto issue = std::find_if(issues.begin(), issues.end(), blocks); issue != issues.end()) {
         if (issue->code != QLatin1String("incomplete-clip")) return issue->message;
-        return LText{QStringLiteral("Unfertiger Clip auf der Karte. In der Kamera wiederherstellen."),
-                     QStringLiteral("Unfinished clip on the card. Restore it in the camera.")};
+        return LText{u"Unfertiger Clip auf der Karte. In der Kamera wiederherstellen."_s,
+                     u"Unfinished clip on the card. Restore it in the camera."_s};
     }
     if (!secondReadDone) {
-        return LText{QStringLiteral("Zweites Lesen der Karte fehlt"),
-                     QStringLiteral("second read of the card missing")};
+        return LText{u"Zweites Lesen der Karte fehlt"_s, u"second read of the card missing"_s};
     }
     if (std::any_of(issues.begin(), issues.end(), [](const Issue& issue) { return issue.isOpen(); })) {
-        return LText{QStringLiteral("Hinweise noch nicht bestätigt"),
-                     QStringLiteral("notices not yet acknowledged")};
+        return LText{u"Hinweise noch nicht bestätigt"_s, u"notices not yet acknowledged"_s};
     }
-    return LText{QStringLiteral("noch nicht fertig"), QStringLiteral("not finished yet")};
+    return LText{u"noch nicht fertig"_s, u"not finished yet"_s};
 }
 
 std::optional<LText> CardRecord::noReportReason() const {
     if (!reportFiles.isEmpty()) return std::nullopt;
     if (status == CardStatus::verified) {
-        return LText{QStringLiteral("Der Bericht ist noch nicht geschrieben. Die Kopien sind geprüft."),
-                     QStringLiteral("The report has not been written yet. The copies are verified.")};
+        return LText{u"Der Bericht ist noch nicht geschrieben. Die Kopien sind geprüft."_s,
+                     u"The report has not been written yet. The copies are verified."_s};
     }
     if (status == CardStatus::copying) {
-        return LText{QStringLiteral("Der Bericht kommt, sobald die Karte kopiert und geprüft ist."),
-                     QStringLiteral("The report follows as soon as the card is copied and verified.")};
+        return LText{u"Der Bericht kommt, sobald die Karte kopiert und geprüft ist."_s,
+                     u"The report follows as soon as the card is copied and verified."_s};
     }
     if (status == CardStatus::partial && copies.isEmpty()) {
         return LText{
-            QStringLiteral("Noch kein Bericht: Die Kopie wurde abgebrochen. Er entsteht, sobald die "
-                           "Karte fertig kopiert und geprüft ist."),
-            QStringLiteral("No report yet: the copy was stopped. It is written once the card is fully "
-                           "copied and verified.")};
+            u"Noch kein Bericht: Die Kopie wurde abgebrochen. Er entsteht, sobald die "
+            "Karte fertig kopiert und geprüft ist."_s,
+            u"No report yet: the copy was stopped. It is written once the card is fully "
+            "copied and verified."_s};
     }
-    return LText{QStringLiteral("Kein Bericht: Die Kopie konnte nicht starten oder nicht fertig werden."),
-                 QStringLiteral("No report: the copy could not start or finish.")};
+    return LText{u"Kein Bericht: Die Kopie konnte nicht starten oder nicht fertig werden."_s,
+                 u"No report: the copy could not start or finish."_s};
 }
 
 bool CardRecord::isUnfinishedCopy() const {

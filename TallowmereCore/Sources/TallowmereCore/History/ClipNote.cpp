@@ -5,9 +5,9 @@
 QString ClipNote::line(ReportLanguage language) const {
     const bool german = language == ReportLanguage::de;
     QStringList pieces;
-    if (good) pieces << (german ? QStringLiteral("★ Gut") : QStringLiteral("★ Good"));
-    if (!scene.isEmpty()) pieces << (german ? QStringLiteral("Szene ") : QStringLiteral("Scene ")) + scene;
-    if (!take.isEmpty()) pieces << QStringLiteral("Take ") + take;
+    if (good) pieces << (german ? u"★ Gut"_s : u"★ Good"_s);
+    if (!scene.isEmpty()) pieces << (german ? u"Szene "_s : u"Scene "_s) + scene;
+    if (!take.isEmpty()) pieces << u"Take "_s + take;
     if (!comment.isEmpty()) pieces << comment;
-    return pieces.join(QStringLiteral(" · "));
+    return pieces.join(u" · "_s);
 }

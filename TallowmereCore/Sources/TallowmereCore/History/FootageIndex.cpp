@@ -61,7 +61,7 @@ QString cardText(const CardRecord& card, const QMap<QUuid, QString>& projectName
                             card.cameraName,
                             card.model.value_or(QString()),
                             card.day,
-                            QStringLiteral("DT%1").arg(card.dayNumber, 2, 10, QLatin1Char('0')),
+                            u"DT%1"_s.arg(card.dayNumber, 2, 10, QLatin1Char('0')),
                             card.cardName,
                             projectNames.value(card.projectID),
                             volumes.join(u' ')};
@@ -70,7 +70,7 @@ QString cardText(const CardRecord& card, const QMap<QUuid, QString>& projectName
 
 QString noteText(const ClipNote& note) {
     return searchable(note.scene + u' ' + note.take + u' ' + note.comment + u' ' +
-                      (note.good ? QStringLiteral("gut good") : QString()));
+                      (note.good ? u"gut good"_s : QString()));
 }
 
 Place placeOf(const VerifiedCopy& copy, const QString& clip, const Mounted& mounted, bool checkFiles) {
@@ -176,8 +176,7 @@ QList<FootageIndex::Hit> FootageIndex::search(const QString& query, const QList<
                                               const QList<VolumeInfo>& mounted, bool onlyClips,
                                               qsizetype limit, bool checkFiles,
                                               const std::function<bool()>& isCancelled) {
-    static const QRegularExpression blanks(QStringLiteral("\\s+"),
-                                           QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression blanks(u"\\s+"_s, QRegularExpression::UseUnicodePropertiesOption);
     const QStringList words = searchable(query).split(blanks, Qt::SkipEmptyParts);
     const Mounted volumes(mounted);
 
@@ -221,14 +220,13 @@ QList<FootageIndex::Hit> FootageIndex::search(const QString& query, const QList<
 }
 
 QString FootageIndex::tsv(const QList<Hit>& hits, const QMap<QUuid, QString>& projectNames) {
-    QString text = QStringLiteral("Clip\tPfad\tRolle\tKamera\tDrehtag\tProjekt\tBytes\tPlatten\tNotiz\n");
+    QString text = u"Clip\tPfad\tRolle\tKamera\tDrehtag\tProjekt\tBytes\tPlatten\tNotiz\n"_s;
     for (const Hit& hit : hits) {
         QStringList drives;
         for (const Place& place : hit.places) drives << place.volumeName;
         QStringList note;
         if (hit.note) {
-            note = {hit.note->good ? QStringLiteral("★") : QString(), hit.note->scene, hit.note->take,
-                    hit.note->comment};
+            note = {hit.note->good ? u"★"_s : QString(), hit.note->scene, hit.note->take, hit.note->comment};
             note.removeAll(QString());
         }
         QStringList cells{hit.name,
@@ -238,7 +236,7 @@ QString FootageIndex::tsv(const QList<Hit>& hits, const QMap<QUuid, QString>& pr
                           hit.day,
                           projectNames.value(hit.projectID),
                           QString::number(hit.size),
-                          drives.join(QStringLiteral(", ")),
+                          drives.join(u", "_s),
                           note.join(u' ')};
         for (QString& cell : cells) cell.replace(u'\t', u' ').replace(u'\n', u' ');
         text += cells.join(u'\t') + u'\n';

@@ -180,7 +180,7 @@ QStringList ExistingCopies::rollFolders(const QString& drive, int maxDepth, qint
         // limit before the others are found.
         for (const QString& folder : level) {
             if (isCancelled(cancel)) return roots.found();
-            const QString lists = folder + QStringLiteral("/ascmhl");
+            const QString lists = folder + u"/ascmhl"_s;
             const auto status = RawIO::stat(lists);
             if (!status || !S_ISDIR(status->st_mode)) continue;
             if (++entries > limit) return roots.found();

@@ -25,8 +25,7 @@ void ListFiles::write(const HeldFolder& folder, const QString& path, const QByte
                       bool replace) {
     const qsizetype nameStart = path.lastIndexOf(u'/') + 1;
     // Of a long name only the beginning, so that the temporary one is not too long.
-    const QString temporary = path.left(nameStart) + u'.' + path.mid(nameStart, 60) +
-                              QStringLiteral(".tmp-") +
+    const QString temporary = path.left(nameStart) + u'.' + path.mid(nameStart, 60) + u".tmp-"_s +
                               QUuid::createUuid().toString(QUuid::WithoutBraces).left(8);
     const RawIO::File file(folder.createExclusive(temporary));
     try {
@@ -44,7 +43,7 @@ void ListFiles::copyMissing(const QString& from, const HeldFolder& to) {
     walkFolder(from, [&](const FolderEntry& entry) {
         if (FileScanner::isSystemName(entry.name) || entry.path == MHLChain::fileName) return false;
         if (entry.kind == FolderEntry::Kind::unreadable)
-            throw TMError::io(QStringLiteral("read ") + from + u'/' + entry.path, EIO);
+            throw TMError::io(u"read "_s + from + u'/' + entry.path, EIO);
         if (entry.kind == FolderEntry::Kind::folder) to.makeFolder(entry.path);
         if (entry.kind == FolderEntry::Kind::file && !to.stat(entry.path))
             write(to, entry.path, readFile(from + u'/' + entry.path, SimpleXML::hashListLimit), false);

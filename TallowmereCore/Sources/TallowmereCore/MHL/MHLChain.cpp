@@ -25,7 +25,7 @@ std::optional<QString> idOf(const QString& folder, const QString& name) {
 
 }  // namespace
 
-const QString MHLChain::fileName = QStringLiteral("ascmhl_chain.xml");
+const QString MHLChain::fileName = u"ascmhl_chain.xml"_s;
 
 MHLChain MHLChain::load(const QString& folder) {
     std::shared_ptr<XMLNode> document;
@@ -40,12 +40,11 @@ MHLChain MHLChain::load(const QString& folder) {
         return child ? child->text : QString();
     };
     MHLChain chain;
-    for (const auto& node : document->all(QStringLiteral("hashlist"))) {
-        const auto number = Numbers::whole(node->attributes.value(QStringLiteral("sequencenr")));
+    for (const auto& node : document->all(u"hashlist"_s)) {
+        const auto number = Numbers::whole(node->attributes.value(u"sequencenr"_s));
         // A list has to be able to follow the last one.
         const bool isSensible = number && std::abs(*number) < std::numeric_limits<qint32>::max();
-        chain.entries << Entry{isSensible ? *number : 0, text(*node, QStringLiteral("path")),
-                               text(*node, QStringLiteral("c4"))};
+        chain.entries << Entry{isSensible ? *number : 0, text(*node, u"path"_s), text(*node, u"c4"_s)};
     }
     return chain;
 }
@@ -84,9 +83,9 @@ QList<QString> MHLChain::verify(const QString& folder) const {
     for (const Entry& entry : entries) {
         const auto id = idOf(folder, entry.path);
         if (!id)
-            problems << QStringLiteral("missing ") + entry.path;
+            problems << u"missing "_s + entry.path;
         else if (*id != entry.c4)
-            problems << QStringLiteral("c4 mismatch ") + entry.path;
+            problems << u"c4 mismatch "_s + entry.path;
     }
     return problems;
 }

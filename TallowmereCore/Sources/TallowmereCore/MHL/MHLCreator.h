@@ -6,8 +6,8 @@
 
 // Who writes a hash list, as every list says.
 struct MHLCreator {
-    QString tool = QStringLiteral("Vasterline");
-    QString toolVersion = QStringLiteral("1.0");
+    QString tool = u"Vasterline"_s;
+    QString toolVersion = u"1.0"_s;
     std::optional<QString> author;
     std::optional<QString> location;
     std::optional<QString> comment;

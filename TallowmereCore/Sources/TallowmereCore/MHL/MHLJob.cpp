@@ -34,14 +34,14 @@ void requireDrive(const DestinationState& destination) {
     if (!Mounts::isExternal(root)) return;
     const auto drive = Mounts::driveRoot(root);
     if (!drive || QDir::cleanPath(destination.volumeMountPath.value_or(*drive)) != *drive)
-        throw TMError::io(QStringLiteral("open ") + root, ENODEV);
+        throw TMError::io(u"open "_s + root, ENODEV);
 }
 
 QStringList ignorePatterns(const JobState& job) {
     QSet<QString> names;
     for (const QString& path : job.skippedOnSource) {
         const QString name = nameOf(path);
-        names << (name.startsWith(QLatin1String("._")) ? QStringLiteral("._*") : MHLIgnore::literal(name));
+        names << (name.startsWith(QLatin1String("._")) ? u"._*"_s : MHLIgnore::literal(name));
     }
     QStringList patterns(names.begin(), names.end());
     // A pipe may have the name of a clip in another folder, which has to stay listed.
@@ -68,7 +68,7 @@ void copyLists(const QString& source, const HeldFolder& target) {
         MHLChain::load(source);
     } catch (const TMError& error) {
         // On the drive it would keep every list from being written, now and later.
-        AppLog::write(QStringLiteral("the card's chain file is not copied: ") + error.description());
+        AppLog::write(u"the card's chain file is not copied: "_s + error.description());
         return;
     }
     ListFiles::write(target, MHLChain::fileName, readFile(chain, SimpleXML::sidecarLimit), false);
@@ -93,13 +93,13 @@ public:
                                           action(file),          job.copyEnded.value_or(clock.now())};
         }
         const MHLWriter writer{creator, clock, QTimeZone::systemTimeZone()};
-        const QString list = writer.writeGeneration(destination.rootPath, files, folders(),
-                                                    QStringLiteral("transfer"), ignorePatterns(job));
+        const QString list = writer.writeGeneration(destination.rootPath, files, folders(), u"transfer"_s,
+                                                    ignorePatterns(job));
         if (job.algorithms.contains(HashAlgorithm::blake3)) {
             try {
                 MHLJob::writeBlake3List(job, destination);
             } catch (const TMError& error) {
-                AppLog::write(QStringLiteral("BLAKE3 list not written: ") + error.description());
+                AppLog::write(u"BLAKE3 list not written: "_s + error.description());
             }
         }
         return list;
@@ -113,7 +113,7 @@ private:
         try {
             known = MHLReader::expectedHashes(MHLReader::history(destination.rootPath));
         } catch (const TMError& error) {
-            AppLog::write(QStringLiteral("the card's hash lists cannot be read: ") + error.description());
+            AppLog::write(u"the card's hash lists cannot be read: "_s + error.description());
         }
     }
 
@@ -155,15 +155,15 @@ private:
 
 Issue contradictionIssue(const QStringList& files) {
     constexpr qsizetype most = 10;
-    const QString names = files.first(std::min(most, files.size())).join(QStringLiteral(", "));
+    const QString names = files.first(std::min(most, files.size())).join(u", "_s);
     const qsizetype more = files.size() - most;
-    return Issue(Severity::warning, QStringLiteral("mhl-differs"),
-                 {QStringLiteral("Anders als in der Prüfliste, die auf der Karte lag: ") + names +
-                      (more > 0 ? QStringLiteral(" und %1 weitere").arg(more) : QString()) +
-                      QStringLiteral(". Kameras schreiben manche Dateien neu. Die Kopien sind geprüft."),
-                  QStringLiteral("Different from the checksum list that was on the card: ") + names +
-                      (more > 0 ? QStringLiteral(" and %1 more").arg(more) : QString()) +
-                      QStringLiteral(". Cameras write some files again. The copies are verified.")});
+    return Issue(Severity::warning, u"mhl-differs"_s,
+                 {u"Anders als in der Prüfliste, die auf der Karte lag: "_s + names +
+                      (more > 0 ? u" und %1 weitere"_s.arg(more) : QString()) +
+                      u". Kameras schreiben manche Dateien neu. Die Kopien sind geprüft."_s,
+                  u"Different from the checksum list that was on the card: "_s + names +
+                      (more > 0 ? u" and %1 more"_s.arg(more) : QString()) +
+                      u". Cameras write some files again. The copies are verified."_s});
 }
 
 }  // namespace
@@ -181,7 +181,7 @@ MHLJob::Result MHLJob::write(const JobState& job, const MHLCreator& creator, con
                 const QString file = lists.write(creator);
                 return std::pair(file, lists.contradictions);
             });
-            if (!lists) throw TMError::io(QStringLiteral("write ") + destination.rootPath, ETIMEDOUT);
+            if (!lists) throw TMError::io(u"write "_s + destination.rootPath, ETIMEDOUT);
             written.file = lists->first;
             contradictions << lists->second;
         } catch (const std::exception& error) {
@@ -197,13 +197,13 @@ bool MHLJob::carryOverSourceHistory(const JobState& job, const DestinationState&
     // Cameras also keep lists in the folders of their rolls. They belong to the card, and a copy leaves out
     // every folder of this name.
     for (const QString& folder : job.directories) {
-        const QString lists = folder + QStringLiteral("/ascmhl");
+        const QString lists = folder + u"/ascmhl"_s;
         if (!isFolder(job.sourceRoot + u'/' + lists)) continue;
         const HeldFolder root(destination.rootPath);
         root.makeFolder(lists);
         copyLists(job.sourceRoot + u'/' + lists, HeldFolder(root, lists));
     }
-    const QString own = job.sourceRoot + QStringLiteral("/ascmhl");
+    const QString own = job.sourceRoot + u"/ascmhl"_s;
     if (!isFolder(own)) return false;
     copyLists(own, ListFiles::open(MHLLocation::writeFolder(destination.rootPath)));
     return true;
@@ -219,7 +219,7 @@ std::optional<QString> MHLJob::writeBlake3List(const JobState& job, const Destin
     }
     if (!folder || verified.isEmpty()) return std::nullopt;
 
-    QString name = nameOf(QDir::cleanPath(destination.rootPath)) + QStringLiteral("_BLAKE3.txt");
+    QString name = nameOf(QDir::cleanPath(destination.rootPath)) + u"_BLAKE3.txt"_s;
     name.replace(u':', u'_');
     const HeldFolder place = ListFiles::open(*folder);
     SumList::Sums sums;

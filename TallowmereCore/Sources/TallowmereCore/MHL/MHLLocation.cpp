@@ -14,14 +14,14 @@
 
 namespace {
 
-const QString ownFolder = QStringLiteral("ascmhl");
+const QString ownFolder = u"ascmhl"_s;
 
 QString composed(const QString& text) {
     return text.normalized(QString::NormalizationForm_C);
 }
 
 QString parentOf(const QString& path) {
-    return QDir::cleanPath(path + QStringLiteral("/.."));
+    return QDir::cleanPath(path + u"/.."_s);
 }
 
 QString nameOf(const QString& path) {
@@ -40,12 +40,12 @@ std::optional<qsizetype> checksumPart(const QStringList& parts) {
 
 QString joined(const QStringList& parts) {
     const QString path = parts.join(u'/');
-    return path.isEmpty() ? QStringLiteral("/") : path;
+    return path.isEmpty() ? u"/"_s : path;
 }
 
 }  // namespace
 
-const QString MHLLocation::checksumFolder = QStringLiteral("Prüfsummen");
+const QString MHLLocation::checksumFolder = u"Prüfsummen"_s;
 
 bool MHLLocation::hasMHL(const QString& folder) {
     const auto status = RawIO::stat(folder);
@@ -61,7 +61,7 @@ bool MHLLocation::isReportFolder(const QString& name) {
 QList<MHLLocation::Candidate> MHLLocation::candidates(const QString& root, int levels) {
     QString current = QDir::cleanPath(root);
     const auto mount = Mounts::holding(current);
-    const QString drive = mount ? mount->mountPoint : QStringLiteral("/");
+    const QString drive = mount ? mount->mountPoint : u"/"_s;
     QStringList rel;
     QList<Candidate> found;
     for (int level = 0; level < levels && current != drive; ++level) {
@@ -143,15 +143,14 @@ QStringList MHLLocation::mirror(const QString& from, const QString& root) {
     for (const QString& folder : allFolders(root)) {
         if (composed(QDir::cleanPath(folder)) == composed(QDir::cleanPath(from))) continue;
         try {
-            if (entriesIn(folder) > count) throw TMError::io(QStringLiteral("replace newer lists"), EEXIST);
+            if (entriesIn(folder) > count) throw TMError::io(u"replace newer lists"_s, EEXIST);
             const HeldFolder place = ListFiles::open(folder);
             ListFiles::copyMissing(from, place);
             const QString chain = from + u'/' + MHLChain::fileName;
             if (RawIO::stat(chain))
                 ListFiles::write(place, MHLChain::fileName, readFile(chain, SimpleXML::sidecarLimit), true);
         } catch (const TMError& error) {
-            AppLog::write(QStringLiteral("hash lists not copied to ") + folder + QStringLiteral(": ") +
-                          error.description());
+            AppLog::write(u"hash lists not copied to "_s + folder + u": "_s + error.description());
             behind << folder;
         }
     }

@@ -11,13 +11,13 @@
 
 namespace {
 
-const QString creatorInfo = QStringLiteral("creatorinfo");
-const QString processInfo = QStringLiteral("processinfo");
-const QString contentName = QStringLiteral("content");
-const QString structureName = QStringLiteral("structure");
-const QString pathName = QStringLiteral("path");
-const QString hashDateName = QStringLiteral("hashdate");
-const QString modificationName = QStringLiteral("lastmodificationdate");
+const QString creatorInfo = u"creatorinfo"_s;
+const QString processInfo = u"processinfo"_s;
+const QString contentName = u"content"_s;
+const QString structureName = u"structure"_s;
+const QString pathName = u"path"_s;
+const QString hashDateName = u"hashdate"_s;
+const QString modificationName = u"lastmodificationdate"_s;
 
 QString valueOf(const XMLNode& node, HashAlgorithm algorithm) {
     return algorithm == HashAlgorithm::c4 ? node.text : node.text.toLower();
@@ -57,12 +57,12 @@ public:
 private:
     MHLFileEntry file(const XMLNode& entry, const XMLNode& path) {
         MHLFileEntry file{name(path), 0, date(path, modificationName), {}};
-        if (const auto size = path.attr(QStringLiteral("size")))
+        if (const auto size = path.attr(u"size"_s))
             file.size = quint64(std::max<qint64>(0, Numbers::whole(*size).value_or(0)));
         for (const auto& child : entry.children) {
             const auto algorithm = fromRawValue<HashAlgorithm>(child->name);
             if (!algorithm) continue;
-            const QString action = child->attr(QStringLiteral("action")).value_or(QString());
+            const QString action = child->attr(u"action"_s).value_or(QString());
             file.hashes << MHLHashValue{*algorithm, valueOf(*child, *algorithm),
                                         fromRawValue<MHLAction>(action), date(*child, hashDateName)};
         }
@@ -122,27 +122,25 @@ MHLGeneration MHLReader::read(const QString& file, qint64 sequence) {
     generation.sequence = sequence;
     generation.fileName = file.mid(file.lastIndexOf(u'/') + 1);
     ListReader list(MHLLocation::dataRoot(file.left(file.lastIndexOf(u'/'))), generation);
-    const auto document =
-        SimpleXML::parseList(readFile(file, SimpleXML::hashListLimit), QStringLiteral("hashes"),
-                             [&](const XMLNode& entry) { list.read(entry); });
+    const auto document = SimpleXML::parseList(readFile(file, SimpleXML::hashListLimit), u"hashes"_s,
+                                               [&](const XMLNode& entry) { list.read(entry); });
     if (document->name != QLatin1String("hashlist")) {
-        throw TMError::message({QStringLiteral("Keine ASC-MHL-v2-Datei: ") + generation.fileName,
-                                QStringLiteral("Not an ASC MHL v2 file: ") + generation.fileName});
+        throw TMError::message({u"Keine ASC-MHL-v2-Datei: "_s + generation.fileName,
+                                u"Not an ASC MHL v2 file: "_s + generation.fileName});
     }
     const auto creator = document->child(creatorInfo);
-    if (const auto date = textOf(creator, QStringLiteral("creationdate")))
-        generation.creationDate = ISO8601::parse(*date);
-    generation.hostname = textOf(creator, QStringLiteral("hostname"));
-    generation.tool = textOf(creator, QStringLiteral("tool"));
+    if (const auto date = textOf(creator, u"creationdate"_s)) generation.creationDate = ISO8601::parse(*date);
+    generation.hostname = textOf(creator, u"hostname"_s);
+    generation.tool = textOf(creator, u"tool"_s);
     const auto process = document->child(processInfo);
     if (!process) return generation;
-    generation.process = textOf(process, QStringLiteral("process"));
-    if (const auto root = process->child(QStringLiteral("roothash"))) {
+    generation.process = textOf(process, u"process"_s);
+    if (const auto root = process->child(u"roothash"_s)) {
         generation.root = MHLDirectoryEntry{
             {}, std::nullopt, hashesIn(root->child(contentName)), hashesIn(root->child(structureName))};
     }
-    if (const auto ignore = process->child(QStringLiteral("ignore")))
-        for (const auto& pattern : ignore->childrenNamed(QStringLiteral("pattern")))
+    if (const auto ignore = process->child(u"ignore"_s))
+        for (const auto& pattern : ignore->childrenNamed(u"pattern"_s))
             generation.ignorePatterns << pattern->text;
     return generation;
 }
@@ -164,8 +162,7 @@ MHLReader::History MHLReader::fullHistory(const QString& root) {
         try {
             history.generations << read(*file, list.sequence);
         } catch (const TMError& error) {
-            AppLog::write(QStringLiteral("hash list ") + *file + QStringLiteral(" left out: ") +
-                          error.description());
+            AppLog::write(u"hash list "_s + *file + u" left out: "_s + error.description());
             history.unreadable << list.path;
         }
     }

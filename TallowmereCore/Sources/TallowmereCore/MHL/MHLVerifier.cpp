@@ -65,17 +65,16 @@ struct Preparation {
 Preparation prepare(const QString& root) {
     const MHLReader::History history = MHLReader::fullHistory(root);
     if (history.generations.isEmpty()) {
-        throw TMError::message({QStringLiteral("Keine MHL in ") + root, QStringLiteral("No MHL in ") + root});
+        throw TMError::message({u"Keine MHL in "_s + root, u"No MHL in "_s + root});
     }
     Preparation result;
     const QString folder = MHLLocation::folder(root);
     result.chainProblems = MHLChain::load(folder).verify(folder);
-    for (const QString& name : history.unreadable)
-        result.chainProblems << QStringLiteral("unreadable ") + name;
+    for (const QString& name : history.unreadable) result.chainProblems << u"unreadable "_s + name;
 
     const ScanResult scan = FileScanner().scan(root);
     // Otherwise every file of a drive that just failed would count as missing.
-    if (scan.unreadable.contains(QStringLiteral("."))) throw TMError::io(QStringLiteral("open ") + root, EIO);
+    if (scan.unreadable.contains(u"."_s)) throw TMError::io(u"open "_s + root, EIO);
     result.directories = scan.directories;
 
     const IgnoreRules ignore(history.generations);
@@ -104,7 +103,7 @@ MHLVerifyResult MHLVerifier::verify(const QString& root, bool writeGeneration,
     // There is no limit: a large folder on a slow drive takes its time.
     const auto prepared = callWithin(
         std::chrono::hours(24), [root] { return prepare(root); }, cancel.get());
-    if (!prepared) throw TMError::io(QStringLiteral("read ") + root, ETIMEDOUT);
+    if (!prepared) throw TMError::io(u"read "_s + root, ETIMEDOUT);
     result.chainProblems = prepared->chainProblems;
     result.missing = prepared->missing;
 
@@ -152,7 +151,7 @@ MHLVerifyResult MHLVerifier::verify(const QString& root, bool writeGeneration,
     }
     if (writeGeneration && !checked.isEmpty()) {
         MHLWriter{creator, clock, QTimeZone::systemTimeZone()}.writeGeneration(
-            root, checked, prepared->directories, QStringLiteral("in-place"));
+            root, checked, prepared->directories, u"in-place"_s);
     }
     return result;
 }
@@ -160,7 +159,7 @@ MHLVerifyResult MHLVerifier::verify(const QString& root, bool writeGeneration,
 QStringList MHLVerifier::mhlRoots(const QString& below, int maxDepth) {
     MHLRoots roots;
     const std::function<void(const QString&, int)> search = [&](const QString& folder, int depth) {
-        const QString lists = folder + QStringLiteral("/ascmhl");
+        const QString lists = folder + u"/ascmhl"_s;
         if (MHLLocation::hasMHL(lists)) {
             roots.add(lists);
         } else if (depth < maxDepth) {

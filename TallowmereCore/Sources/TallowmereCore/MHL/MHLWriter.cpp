@@ -22,9 +22,8 @@ QString nameOfList(qint64 sequence, const QString& root, Date date) {
     // With number and date it still has to be a file name.
     while (folder.toUtf8().size() > 200) folder.chop(folder.back().isLowSurrogate() ? 2 : 1);
     const QDateTime utc = QDateTime::fromSecsSinceEpoch(qint64(std::floor(secondsSince1970(date))), Qt::UTC);
-    return QStringLiteral("%1_%2_%3Z.mhl")
-        .arg(QStringLiteral("%1").arg(sequence, 4, 10, QLatin1Char('0')), folder,
-             utc.toString(QStringLiteral("yyyy-MM-dd_HHmmss")));
+    return u"%1_%2_%3Z.mhl"_s.arg(u"%1"_s.arg(sequence, 4, 10, QLatin1Char('0')), folder,
+                                  utc.toString(u"yyyy-MM-dd_HHmmss"_s));
 }
 
 // Builds the text of one list.
@@ -38,10 +37,8 @@ public:
         for (const MHLWriter::FileInput& file : files) {
             if (!XMLOut::canHold(file.path)) {
                 throw TMError::message(
-                    {QStringLiteral("Dateiname mit Zeichen, die eine Prüfliste nicht enthalten kann: ") +
-                         file.path,
-                     QStringLiteral("File name with characters that a checksum list cannot hold: ") +
-                         file.path});
+                    {u"Dateiname mit Zeichen, die eine Prüfliste nicht enthalten kann: "_s + file.path,
+                     u"File name with characters that a checksum list cannot hold: "_s + file.path});
             }
             paths << file.path;
         }
@@ -158,8 +155,7 @@ private:
 }  // namespace
 
 const QStringList& MHLWriter::defaultIgnore() {
-    static const QStringList patterns{QStringLiteral(".DS_Store"), QStringLiteral("ascmhl"),
-                                      QStringLiteral("ascmhl/")};
+    static const QStringList patterns{u".DS_Store"_s, u"ascmhl"_s, u"ascmhl/"_s};
     return patterns;
 }
 

@@ -113,8 +113,8 @@ private:
         info.ixmlTake = text("TAKE");
         info.ixmlTape = text("TAPE");
         info.ixmlTrackNames.clear();
-        for (const auto& track : root->all(QStringLiteral("TRACK"))) {
-            const auto name = track->child(QStringLiteral("NAME"));
+        for (const auto& track : root->all(u"TRACK"_s)) {
+            const auto name = track->child(u"NAME"_s);
             if (name && !name->text.isEmpty()) info.ixmlTrackNames.append(name->text);
         }
     }

@@ -38,7 +38,7 @@ std::optional<double> parseSpeed(const QString& text) {
 double bwfRate(const BWFInfo& bwf) {
     if (const auto fps = parseSpeed(bwf.ixmlSpeed.value_or(QString()))) return *fps;
     const QString description = bwf.description.value_or(QString());
-    const QString mark = QStringLiteral("sSPEED=");
+    const QString mark = u"sSPEED="_s;
     const qsizetype at = description.indexOf(mark);
     if (at < 0) return usualFps;
     return parseSpeed(description.mid(at + mark.size(), 12)).value_or(usualFps);
@@ -99,7 +99,7 @@ void ClipMetadataReader::merge(const ClipMetadata& source, ClipMetadata& target)
 }
 
 void ClipMetadataReader::apply(const SonyClipMeta& sony, ClipMetadata& target) {
-    target.sources.append(QStringLiteral("sony-xml"));
+    target.sources.append(u"sony-xml"_s);
     if (sony.modelName) target.model = SonyModels::shortName(sony.modelName);
     target.serial = sony.serial;
     target.codec = sony.videoCodec;
@@ -130,7 +130,7 @@ void ClipMetadataReader::apply(const SonyClipMeta& sony, ClipMetadata& target) {
 }
 
 void ClipMetadataReader::apply(const BWFInfo& bwf, ClipMetadata& target) {
-    target.sources.append(QStringLiteral("bwf"));
+    target.sources.append(u"bwf"_s);
     fill(target.audioChannels, bwf.channels);
     if (bwf.sampleRate) fill(target.audioSampleRate, std::optional(double(*bwf.sampleRate)));
     fill(target.durationSeconds, bwf.durationSeconds());

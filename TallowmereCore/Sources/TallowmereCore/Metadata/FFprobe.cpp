@@ -17,11 +17,10 @@ constexpr qsizetype longestAnswer = 10'000'000;  // it repeats the file's tags, 
 
 std::optional<QString> find() {
     for (const char* folder : {"/opt/homebrew/bin", "/usr/local/bin"}) {
-        const QString found =
-            QStandardPaths::findExecutable(QStringLiteral("ffprobe"), {QString::fromLatin1(folder)});
+        const QString found = QStandardPaths::findExecutable(u"ffprobe"_s, {QString::fromLatin1(folder)});
         if (!found.isEmpty()) return found;
     }
-    const QString found = QStandardPaths::findExecutable(QStringLiteral("ffprobe"));
+    const QString found = QStandardPaths::findExecutable(u"ffprobe"_s);
     return found.isEmpty() ? std::nullopt : std::optional(found);
 }
 
@@ -84,7 +83,7 @@ std::optional<ClipMetadata> FFprobe::read(const QByteArray& answer, const QStrin
 
     const QFileInfo info(file);
     ClipMetadata metadata(info.completeBaseName(), info.fileName());
-    metadata.sources << QStringLiteral("ffprobe");
+    metadata.sources << u"ffprobe"_s;
     Json streams = json.value("streams", Json::array());
     if (!streams.is_array() ||
         !std::all_of(streams.begin(), streams.end(), [](auto& s) { return s.is_object(); }))

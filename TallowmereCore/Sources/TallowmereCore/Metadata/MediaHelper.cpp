@@ -17,7 +17,7 @@ QString& chosenProgram() {
 }
 
 QString program() {
-    return chosenProgram().isEmpty() ? QCoreApplication::applicationDirPath() + QStringLiteral("/MediaHelper")
+    return chosenProgram().isEmpty() ? QCoreApplication::applicationDirPath() + u"/MediaHelper"_s
                                      : chosenProgram();
 }
 
@@ -67,10 +67,8 @@ std::optional<MediaFacts> ask(const QStringList& request, const MediaHelper::Sou
     });
     // 0: done. 1: no media file. -3: the reader had enough.
     if (result.status != 0 && result.status != 1 && result.status != -3)
-        AppLog::write(QStringLiteral("MediaHelper %1: status %2 %3")
-                          .arg(request.join(u' '))
-                          .arg(result.status)
-                          .arg(result.error));
+        AppLog::write(
+            u"MediaHelper %1: status %2 %3"_s.arg(request.join(u' ')).arg(result.status).arg(result.error));
     return answer.facts;  // also what came before a crash or the end of the time
 }
 
@@ -78,11 +76,11 @@ std::optional<MediaFacts> ask(const QStringList& request, const MediaHelper::Sou
 
 std::optional<MediaFacts> MediaHelper::facts(const QString& file, double soundSeconds,
                                              const SoundReader& reader) {
-    return ask({QStringLiteral("facts"), file, QString::number(soundSeconds)}, reader);
+    return ask({u"facts"_s, file, QString::number(soundSeconds)}, reader);
 }
 
 std::optional<MediaFacts> MediaHelper::details(const QString& file) {
-    return ask({QStringLiteral("details"), file});
+    return ask({u"details"_s, file});
 }
 
 void MediaHelper::setProgram(const QString& path) {

@@ -40,7 +40,7 @@ QString chromaName(int format) {
 // "4.0"
 QString levelText(double level) {
     const QString text = QString::number(level, 'f', QLocale::FloatingPointShortest);
-    return text.contains(u'.') ? text : text + QStringLiteral(".0");
+    return text.contains(u'.') ? text : text + u".0"_s;
 }
 
 // Steps over parameter sets, each behind its length in two bytes. False when the record ends before a length.
@@ -127,8 +127,7 @@ void MediaInspector::parseAVC(const QByteArray& record, ClipMetadata& metadata) 
     const int profile = quint8(record[1]);
     metadata.codecProfile.reset();
     if (profiles.contains(profile))
-        metadata.codecProfile =
-            profiles[profile] + QStringLiteral(" @ L") + levelText(quint8(record[3]) / 10.0);
+        metadata.codecProfile = profiles[profile] + u" @ L"_s + levelText(quint8(record[3]) / 10.0);
 
     qsizetype position = 6;
     if (!skipParameterSets(record, record[5] & 31, position) || position >= record.size()) return;
@@ -161,22 +160,22 @@ void MediaInspector::parseHEVC(const QByteArray& record, ClipMetadata& metadata)
     QString name;
     switch (profile) {
         case 1:
-            name = QStringLiteral("Main");
+            name = u"Main"_s;
             break;
         case 2:
-            name = QStringLiteral("Main 10");
+            name = u"Main 10"_s;
             break;
         case 3:
-            name = QStringLiteral("Main Still");
+            name = u"Main Still"_s;
             break;
         case 4:
-            name = QStringLiteral("Main %1 %2").arg(chroma).arg(bitDepth);
+            name = u"Main %1 %2"_s.arg(chroma).arg(bitDepth);
             break;  // the range extensions
         default:
-            name = QStringLiteral("Profil %1").arg(profile);
+            name = u"Profil %1"_s.arg(profile);
             break;
     }
-    metadata.codecProfile = name + QStringLiteral(" @ L") + levelText(quint8(record[12]) / 30.0);
+    metadata.codecProfile = name + u" @ L"_s + levelText(quint8(record[12]) / 30.0);
 }
 
 std::optional<QString> MediaInspector::sonySidecar(const QString& path) {

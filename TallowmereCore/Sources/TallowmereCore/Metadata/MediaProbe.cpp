@@ -18,7 +18,7 @@ ClipMetadata MediaProbe::probe(const QString& path, double ltcSeconds) {
     if (timecode) {
         metadata.audioTimecode = timecode;
         metadata.audioTimecodeChannel = channel;
-        metadata.sources << QStringLiteral("ltc");
+        metadata.sources << u"ltc"_s;
     }
     return metadata;
 }
@@ -27,10 +27,10 @@ ClipMetadata MediaProbe::describe(const QString& path, const std::optional<Media
     const QFileInfo file(path);
     ClipMetadata metadata(file.completeBaseName(), file.fileName());
     if (!facts || facts->tracks.isEmpty()) {
-        metadata.unreadable = QStringLiteral("no-tracks");
+        metadata.unreadable = u"no-tracks"_s;
         return metadata;
     }
-    metadata.sources << QStringLiteral("avfoundation");  // the word that stored records and reports know
+    metadata.sources << u"avfoundation"_s;  // the word that stored records and reports know
     metadata.durationSeconds = facts->duration;
     if (const MediaTrack* video = facts->first(TrackKind::video)) {
         metadata.width = video->width;

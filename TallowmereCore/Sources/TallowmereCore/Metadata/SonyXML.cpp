@@ -35,12 +35,12 @@ void readCreationDate(const Node& node, SonyClipMeta& meta) {
 void readTimecode(const Node& table, SonyClipMeta& meta) {
     if (!table) return;
     meta.tcFps = Numbers::real(attribute(table, "tcFps").value_or(QString()));
-    const QList<Node> changes = table->childrenNamed(QStringLiteral("LtcChange"));
+    const QList<Node> changes = table->childrenNamed(u"LtcChange"_s);
     if (changes.isEmpty()) return;
 
     Node start = changes.first();
     for (const Node& change : changes) {
-        if (attribute(change, "frameCount") != QStringLiteral("0")) continue;
+        if (attribute(change, "frameCount") != u"0"_s) continue;
         start = change;
         break;
     }
@@ -77,7 +77,7 @@ void readItem(const Node& item, SonyClipMeta& meta) {
 }
 
 std::optional<SonyClipMeta> read(const Node& root) {
-    if (root->name != QStringLiteral("NonRealTimeMeta")) return std::nullopt;
+    if (root->name != u"NonRealTimeMeta"_s) return std::nullopt;
     const auto first = [&](const char* name) { return root->first(QLatin1String(name)); };
     SonyClipMeta meta;
     meta.lastUpdate = attribute(root, "lastUpdate");
@@ -102,7 +102,7 @@ std::optional<SonyClipMeta> read(const Node& root) {
 
     meta.audioChannels = numberOf(first("AudioFormat"), "numOfChannel");
     meta.lens = textOf(first("Lens"), "modelName");
-    for (const Node& item : root->all(QStringLiteral("Item"))) readItem(item, meta);
+    for (const Node& item : root->all(u"Item"_s)) readItem(item, meta);
     return meta;
 }
 

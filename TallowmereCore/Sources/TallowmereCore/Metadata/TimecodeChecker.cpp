@@ -12,11 +12,10 @@ void checkZero(const CameraClips& camera, QList<Issue>& issues) {
     const auto count = std::ranges::count_if(
         camera.clips, [](const ClipMetadata& clip) { return clip.timecode() && clip.timecode()->isZero(); });
     if (count == 0) return;
-    const QString start = camera.cameraName + QStringLiteral(": ") + QString::number(count);
-    issues.append(Issue(
-        Severity::warning, QStringLiteral("tc-zero"),
-        {start + QStringLiteral(" Clip(s) beginnen bei 00:00:00:00. Timecode vermutlich nicht gestellt."),
-         start + QStringLiteral(" clip(s) start at 00:00:00:00. Timecode probably not set.")}));
+    const QString start = camera.cameraName + u": "_s + QString::number(count);
+    issues.append(Issue(Severity::warning, u"tc-zero"_s,
+                        {start + u" Clip(s) beginnen bei 00:00:00:00. Timecode vermutlich nicht gestellt."_s,
+                         start + u" clip(s) start at 00:00:00:00. Timecode probably not set."_s}));
 }
 
 bool runsBackwards(const CameraClips& camera) {
@@ -38,9 +37,9 @@ bool runsBackwards(const CameraClips& camera) {
 
 void checkBackwards(const CameraClips& camera, QList<Issue>& issues) {
     if (!runsBackwards(camera)) return;
-    issues.append(Issue(Severity::warning, QStringLiteral("tc-backwards"),
-                        {camera.cameraName + QStringLiteral(": Timecode läuft rückwärts zwischen Clips."),
-                         camera.cameraName + QStringLiteral(": timecode runs backwards between clips.")}));
+    issues.append(Issue(Severity::warning, u"tc-backwards"_s,
+                        {camera.cameraName + u": Timecode läuft rückwärts zwischen Clips."_s,
+                         camera.cameraName + u": timecode runs backwards between clips."_s}));
 }
 
 void checkOffset(const CameraClips& camera, QList<Issue>& issues) {
@@ -53,10 +52,9 @@ void checkOffset(const CameraClips& camera, QList<Issue>& issues) {
     const auto text = [&, low = lowest, high = highest](const QString& form) {
         return camera.cameraName + form.arg(low).arg(high);
     };
-    issues.append(
-        Issue(Severity::warning, QStringLiteral("tc-offset-drift"),
-              {text(QStringLiteral(": Abstand zwischen Datei-Timecode und LTC schwankt (%1 bis %2 Frames).")),
-               text(QStringLiteral(": offset between file timecode and LTC varies (%1 to %2 frames)."))}));
+    issues.append(Issue(Severity::warning, u"tc-offset-drift"_s,
+                        {text(u": Abstand zwischen Datei-Timecode und LTC schwankt (%1 bis %2 Frames)."_s),
+                         text(u": offset between file timecode and LTC varies (%1 to %2 frames)."_s)}));
 }
 
 void checkMissing(const QList<CameraClips>& cameras, QList<Issue>& issues) {
@@ -66,9 +64,9 @@ void checkMissing(const QList<CameraClips>& cameras, QList<Issue>& issues) {
         if (std::ranges::none_of(camera.clips, hasTimecode)) without.append(camera.cameraName);
     }
     if (without.size() != 1 || cameras.size() < 2) return;
-    issues.append(Issue(Severity::warning, QStringLiteral("tc-missing-one"),
-                        {QStringLiteral("Nur ") + without.first() + QStringLiteral(" hat keinen Timecode."),
-                         QStringLiteral("Only ") + without.first() + QStringLiteral(" has no timecode.")}));
+    issues.append(Issue(Severity::warning, u"tc-missing-one"_s,
+                        {u"Nur "_s + without.first() + u" hat keinen Timecode."_s,
+                         u"Only "_s + without.first() + u" has no timecode."_s}));
 }
 
 void checkColors(const QList<CameraClips>& cameras, QList<Issue>& issues) {
@@ -85,14 +83,13 @@ void checkColors(const QList<CameraClips>& cameras, QList<Issue>& issues) {
         all.unite(*camera);
         QStringList own = camera->values();
         own.sort();
-        parts.append(camera.key() + QStringLiteral(": ") + own.join(QStringLiteral(", ")));
+        parts.append(camera.key() + u": "_s + own.join(u", "_s));
     }
     if (profiles.size() < 2 || all.size() < 2) return;
-    const QString list = parts.join(QStringLiteral("; "));
-    issues.append(Issue(
-        Severity::info, QStringLiteral("color-cameras"),
-        {QStringLiteral("Kameras drehen in unterschiedlichen Farbprofilen (") + list + QStringLiteral(")."),
-         QStringLiteral("Cameras use different colour profiles (") + list + QStringLiteral(").")}));
+    const QString list = parts.join(u"; "_s);
+    issues.append(Issue(Severity::info, u"color-cameras"_s,
+                        {u"Kameras drehen in unterschiedlichen Farbprofilen ("_s + list + u")."_s,
+                         u"Cameras use different colour profiles ("_s + list + u")."_s}));
 }
 
 }  // namespace

@@ -121,7 +121,7 @@ public:
                 text("%1 Einträge der Quelle sind nicht lesbar: %2", "%1 source entries are unreadable: %2",
                      QString::number(scan.unreadable.size()),
                      QStringList(scan.unreadable.first(std::min<qsizetype>(3, scan.unreadable.size())))
-                         .join(QStringLiteral(", "))));
+                         .join(u", "_s)));
     }
 
     QList<Issue> issues;

@@ -29,14 +29,14 @@ bool comesBack(const HeldFolder& folder, const QString& name) {
 
 bool testFolder(const QString& path, const QString& mountPath) {
     if (Mounts::isExternal(mountPath) && Mounts::driveRoot(path) != mountPath)
-        throw TMError::io(QStringLiteral("create ") + path, ENODEV);
+        throw TMError::io(u"create "_s + path, ENODEV);
     const HeldFolder folder = HeldFolder::makeOn(mountPath, path);
-    const QString name = QStringLiteral(".tallowmere-writetest-") +
-                         QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
+    const QString name =
+        u".tallowmere-writetest-"_s + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
     try {
         const bool isGood = comesBack(folder, name);
         folder.removeFile(name);
-        if (folder.stat(name)) throw TMError::io(QStringLiteral("remove ") + path + u'/' + name, EIO);
+        if (folder.stat(name)) throw TMError::io(u"remove "_s + path + u'/' + name, EIO);
         return isGood;
     } catch (const TMError&) {
         folder.removeFile(name);
@@ -49,8 +49,8 @@ bool testFolder(const QString& path, const QString& mountPath) {
 std::optional<QString> writeTest(const QString& folder, const QString& mountPath) {
     try {
         const auto isGood = callWithin(limit, [folder, mountPath] { return testFolder(folder, mountPath); });
-        if (!isGood) throw TMError::io(QStringLiteral("write ") + folder, ETIMEDOUT);
-        return *isGood ? std::nullopt : std::optional(QStringLiteral("readback mismatch"));
+        if (!isGood) throw TMError::io(u"write "_s + folder, ETIMEDOUT);
+        return *isGood ? std::nullopt : std::optional(u"readback mismatch"_s);
     } catch (const std::exception& error) {
         return errorDescription(error);
     }

@@ -5,19 +5,19 @@
 LText label(DeviceKind kind) {
     switch (kind) {
         case DeviceKind::camera:
-            return {QStringLiteral("Kamera"), QStringLiteral("Camera")};
+            return {u"Kamera"_s, u"Camera"_s};
         case DeviceKind::sound:
-            return {QStringLiteral("Ton"), QStringLiteral("Sound")};
+            return {u"Ton"_s, u"Sound"_s};
         case DeviceKind::drone:
-            return {QStringLiteral("Drohne"), QStringLiteral("Drone")};
+            return {u"Drohne"_s, u"Drone"_s};
         case DeviceKind::actionCam:
-            return {QStringLiteral("Action Cam"), QStringLiteral("Action cam")};
+            return {u"Action Cam"_s, u"Action cam"_s};
         case DeviceKind::photo:
-            return {QStringLiteral("Foto"), QStringLiteral("Photo")};
+            return {u"Foto"_s, u"Photo"_s};
         case DeviceKind::other:
             break;
     }
-    return {QStringLiteral("Sonstiges"), QStringLiteral("Other")};
+    return {u"Sonstiges"_s, u"Other"_s};
 }
 
 qint64 DayPlan::expectedTotal() const {

@@ -28,10 +28,10 @@ DeviceKind deviceKind(const CardRecord& card) {
 
 // "GoPro 2" is shown as "Action Cam 2".
 QString shownLabel(const DayPlanEntry& entry) {
-    const QString brand = QStringLiteral("GoPro");
+    const QString brand = u"GoPro"_s;
     const bool named = entry.label == brand || entry.label.startsWith(brand + u' ');
     if (entry.kind != DeviceKind::actionCam || !named) return entry.label;
-    return QStringLiteral("Action Cam") + entry.label.mid(brand.size());
+    return u"Action Cam"_s + entry.label.mid(brand.size());
 }
 
 bool sameModel(const DayPlanEntry& entry, const CardRecord& card) {

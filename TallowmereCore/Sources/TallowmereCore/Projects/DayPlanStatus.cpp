@@ -23,19 +23,17 @@ QList<Issue> DayPlanStatus::issues() const {
         const QString copied = QString::number(line.copied.size());
         const QString expected = QString::number(line.entry.expectedCards);
         const QString missing = QString::number(line.missing());
-        issues.append(Issue(Severity::warning, QStringLiteral("plan-missing"),
-                            {QStringLiteral("%1: %2 von %3 Karten gesichert, %4 fehlen.")
-                                 .arg(line.entry.label, copied, expected, missing),
-                             QStringLiteral("%1: %2 of %3 cards backed up, %4 missing.")
-                                 .arg(line.entry.label, copied, expected, missing)},
-                            std::nullopt, true));
+        issues.append(Issue(
+            Severity::warning, u"plan-missing"_s,
+            {u"%1: %2 von %3 Karten gesichert, %4 fehlen."_s.arg(line.entry.label, copied, expected, missing),
+             u"%1: %2 of %3 cards backed up, %4 missing."_s.arg(line.entry.label, copied, expected, missing)},
+            std::nullopt, true));
     }
     for (const CardRecord& card : unexpected) {
         const QString device = card.model.value_or(displayName(card.family));
-        issues.append(
-            Issue(Severity::info, QStringLiteral("plan-unexpected"),
-                  {QStringLiteral("Karte %1 (%2) stand nicht im Tagesplan.").arg(card.roll, device),
-                   QStringLiteral("Card %1 (%2) was not in the day plan.").arg(card.roll, device)}));
+        issues.append(Issue(Severity::info, u"plan-unexpected"_s,
+                            {u"Karte %1 (%2) stand nicht im Tagesplan."_s.arg(card.roll, device),
+                             u"Card %1 (%2) was not in the day plan."_s.arg(card.roll, device)}));
     }
     return issues;
 }

@@ -5,7 +5,7 @@ namespace {
 using Level = FolderStructure::Level;
 using Kind = Level::Kind;
 
-const QString roll = QStringLiteral("{roll}");
+const QString roll = u"{roll}"_s;
 
 struct Named {
     Kind kind;
@@ -15,25 +15,13 @@ struct Named {
 
 const QList<Named>& namedLevels() {
     static const QList<Named> levels{
-        {Kind::project,
-         QStringLiteral("{project}"),
-         {QStringLiteral("Projektname"), QStringLiteral("Project name")}},
-        {Kind::production,
-         QStringLiteral("{production}"),
-         {QStringLiteral("Produktion"), QStringLiteral("Production")}},
-        {Kind::location,
-         QStringLiteral("{location}"),
-         {QStringLiteral("Ort (z. B. München)"), QStringLiteral("Location (e.g. Munich)")}},
-        {Kind::shootDay,
-         QStringLiteral("DT{day}_{date}"),
-         {QStringLiteral("Drehtag mit Datum"), QStringLiteral("Shoot day with date")}},
-        {Kind::date, QStringLiteral("{date}"), {QStringLiteral("Datum"), QStringLiteral("Date")}},
-        {Kind::camera,
-         QStringLiteral("{camname}_{model}"),
-         {QStringLiteral("Kamera mit Modell"), QStringLiteral("Camera with model")}},
-        {Kind::cameraName,
-         QStringLiteral("{camname}"),
-         {QStringLiteral("Kamera"), QStringLiteral("Camera")}}};
+        {Kind::project, u"{project}"_s, {u"Projektname"_s, u"Project name"_s}},
+        {Kind::production, u"{production}"_s, {u"Produktion"_s, u"Production"_s}},
+        {Kind::location, u"{location}"_s, {u"Ort (z. B. München)"_s, u"Location (e.g. Munich)"_s}},
+        {Kind::shootDay, u"DT{day}_{date}"_s, {u"Drehtag mit Datum"_s, u"Shoot day with date"_s}},
+        {Kind::date, u"{date}"_s, {u"Datum"_s, u"Date"_s}},
+        {Kind::camera, u"{camname}_{model}"_s, {u"Kamera mit Modell"_s, u"Camera with model"_s}},
+        {Kind::cameraName, u"{camname}"_s, {u"Kamera"_s, u"Camera"_s}}};
     return levels;
 }
 
@@ -44,8 +32,7 @@ QString Level::token() const {
 }
 
 LText Level::label() const {
-    return isCustom() ? LText{QStringLiteral("Eigener Name"), QStringLiteral("Own name")}
-                      : namedLevels().at(int(kind)).label;
+    return isCustom() ? LText{u"Eigener Name"_s, u"Own name"_s} : namedLevels().at(int(kind)).label;
 }
 
 Level Level::parse(const QString& token) {
@@ -58,7 +45,7 @@ const QList<Level>& Level::choices() {
     static const QList<Level> choices = [] {
         QList<Level> choices;
         for (const Named& level : namedLevels()) choices.append({level.kind});
-        choices.append(custom(QStringLiteral("Footage")));
+        choices.append(custom(u"Footage"_s));
         return choices;
     }();
     return choices;
@@ -82,7 +69,7 @@ const QList<FolderStructure::Preset>& FolderStructure::presets() {
         preset("Projekt › Ort › Drehtag › Kamera › Karte", "Project › Location › Shoot day › Camera › Card",
                {project, location, day, camera}),
         preset("Projekt › Drehtag_Ort › Kamera › Karte", "Project › Shoot day_Location › Camera › Card",
-               {project, Level::custom(QStringLiteral("DT{day}_{date}_{location}")), camera})};
+               {project, Level::custom(u"DT{day}_{date}_{location}"_s), camera})};
     return presets;
 }
 
@@ -101,11 +88,11 @@ QString FolderStructure::video() const {
 }
 
 QString FolderStructure::audio() const {
-    return (replacingCamera(QStringLiteral("Ton")) << roll).join(u'/');
+    return (replacingCamera(u"Ton"_s) << roll).join(u'/');
 }
 
 QString FolderStructure::photo() const {
-    return (replacingCamera(QStringLiteral("Foto")) << roll).join(u'/');
+    return (replacingCamera(u"Foto"_s) << roll).join(u'/');
 }
 
 // Beside the camera folders: in the first day folder, or at the top when the cameras come first.

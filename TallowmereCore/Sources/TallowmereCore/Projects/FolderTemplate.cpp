@@ -16,23 +16,17 @@ using Field = QString TemplateValues::*;
 // "date" is worked out from two fields.
 const QList<std::pair<QString, Field>>& fields() {
     static const QList<std::pair<QString, Field>> list{
-        {QStringLiteral("project"), &TemplateValues::project},
-        {QStringLiteral("production"), &TemplateValues::production},
-        {QStringLiteral("day"), &TemplateValues::day},
-        {QStringLiteral("date"), nullptr},
-        {QStringLiteral("cam"), &TemplateValues::cam},
-        {QStringLiteral("camname"), &TemplateValues::camname},
-        {QStringLiteral("model"), &TemplateValues::model},
-        {QStringLiteral("roll"), &TemplateValues::roll},
-        {QStringLiteral("cardname"), &TemplateValues::cardname},
-        {QStringLiteral("type"), &TemplateValues::type},
-        {QStringLiteral("dit"), &TemplateValues::dit},
-        {QStringLiteral("location"), &TemplateValues::location}};
+        {u"project"_s, &TemplateValues::project},   {u"production"_s, &TemplateValues::production},
+        {u"day"_s, &TemplateValues::day},           {u"date"_s, nullptr},
+        {u"cam"_s, &TemplateValues::cam},           {u"camname"_s, &TemplateValues::camname},
+        {u"model"_s, &TemplateValues::model},       {u"roll"_s, &TemplateValues::roll},
+        {u"cardname"_s, &TemplateValues::cardname}, {u"type"_s, &TemplateValues::type},
+        {u"dit"_s, &TemplateValues::dit},           {u"location"_s, &TemplateValues::location}};
     return list;
 }
 
 const QRegularExpression& placeholderForm() {
-    static const QRegularExpression form(QStringLiteral("\\{([a-zA-Z]+)(?::([^}]*))?\\}"));
+    static const QRegularExpression form(u"\\{([a-zA-Z]+)(?::([^}]*))?\\}"_s);
     return form;
 }
 
@@ -53,7 +47,7 @@ QString valueOf(const QRegularExpressionMatch& placeholder, const TemplateValues
     if (name == QLatin1String("date")) {
         if (!values.date) return values.dateString.value_or(QString());
         const bool hasPattern = placeholder.capturedStart(2) >= 0;
-        return formatted(*values.date, hasPattern ? placeholder.captured(2) : QStringLiteral("yyyy-MM-dd"));
+        return formatted(*values.date, hasPattern ? placeholder.captured(2) : u"yyyy-MM-dd"_s);
     }
     for (const auto& [known, field] : fields())
         if (known == name) return values.*field;
@@ -62,7 +56,7 @@ QString valueOf(const QRegularExpressionMatch& placeholder, const TemplateValues
 
 // An empty value leaves separators behind: "_FX6", "A__001".
 QString withoutGaps(QString text) {
-    for (const QString& separator : {QStringLiteral("_"), QStringLiteral("-"), QStringLiteral(" ")})
+    for (const QString& separator : {u"_"_s, u"-"_s, u" "_s})
         while (text.contains(separator + separator)) text.replace(separator + separator, separator);
     const auto isSeparator = [](QChar c) { return c == u'_' || c == u'-' || c == u' '; };
     while (!text.isEmpty() && isSeparator(text.front())) text.remove(0, 1);
@@ -114,7 +108,7 @@ struct Node {
 
 void draw(const std::vector<Node>& nodes, int depth, QString& lines) {
     for (const Node& node : nodes) {
-        lines += QString(2 * depth, u' ') + node.name + QStringLiteral("/\n");
+        lines += QString(2 * depth, u' ') + node.name + u"/\n"_s;
         draw(node.children, depth + 1, lines);
     }
 }
@@ -124,20 +118,17 @@ void draw(const std::vector<Node>& nodes, int depth, QString& lines) {
 LText FolderTemplate::ValidationError::text() const {
     switch (kind) {
         case Kind::unknownPlaceholder:
-            return {QStringLiteral("unbekannter Platzhalter {") + name + u'}',
-                    QStringLiteral("unknown placeholder {") + name + u'}'};
+            return {u"unbekannter Platzhalter {"_s + name + u'}', u"unknown placeholder {"_s + name + u'}'};
         case Kind::rollNotInLastFolder:
-            return {QStringLiteral("{roll} muss im letzten Ordner stehen"),
-                    QStringLiteral("{roll} must be in the last folder")};
+            return {u"{roll} muss im letzten Ordner stehen"_s, u"{roll} must be in the last folder"_s};
         case Kind::parentTraversal:
-            return {QStringLiteral("„..“ ist nicht erlaubt"), QStringLiteral("“..” is not allowed")};
+            return {u"„..“ ist nicht erlaubt"_s, u"“..” is not allowed"_s};
         case Kind::empty:
-            return {QStringLiteral("Vorlage ist leer"), QStringLiteral("template is empty")};
+            return {u"Vorlage ist leer"_s, u"template is empty"_s};
         case Kind::absolute:
             break;
     }
-    return {QStringLiteral("Vorlage darf nicht mit / beginnen"),
-            QStringLiteral("template must not start with /")};
+    return {u"Vorlage darf nicht mit / beginnen"_s, u"template must not start with /"_s};
 }
 
 const QList<QString>& FolderTemplate::placeholders() {
@@ -186,15 +177,13 @@ QString FolderTemplate::resolve(const QString& base, const QList<QString>& compo
     for (const QString& name : components) {
         if (name.isEmpty() || name == QLatin1String(".") || name == QLatin1String("..") ||
             name.contains(u'/') || name.contains(QChar(0)))
-            throw TMError::message({QStringLiteral("Ungültiger Ordnername: ") + name,
-                                    QStringLiteral("Invalid folder name: ") + name});
+            throw TMError::message({u"Ungültiger Ordnername: "_s + name, u"Invalid folder name: "_s + name});
         if (!folder.endsWith(u'/')) folder += u'/';
         folder += name;
     }
     // Without an absolute base the folder would be looked for wherever the process happens to run.
     if (!root.startsWith(u'/'))
-        throw TMError::message(
-            {QStringLiteral("Pfad verlässt das Ziel."), QStringLiteral("Path escapes the destination.")});
+        throw TMError::message({u"Pfad verlässt das Ziel."_s, u"Path escapes the destination."_s});
     return folder;
 }
 
@@ -219,18 +208,18 @@ QList<FolderTemplate::ValidationError> FolderTemplate::validate(const QString& f
 
 QString FolderTemplate::preview(const FolderTemplates& templates, const QString& project) {
     TemplateValues first = TemplateValues::example();
-    first.project = project.isEmpty() ? QStringLiteral("Projekt") : project;
+    first.project = project.isEmpty() ? u"Projekt"_s : project;
     TemplateValues second = first;
-    second.roll = QStringLiteral("A002");
+    second.roll = u"A002"_s;
     TemplateValues otherCamera = first;
-    otherCamera.cam = QStringLiteral("B");
-    otherCamera.camname = QStringLiteral("B-Cam");
-    otherCamera.model = QStringLiteral("Burano");
-    otherCamera.roll = QStringLiteral("B001");
+    otherCamera.cam = u"B"_s;
+    otherCamera.camname = u"B-Cam"_s;
+    otherCamera.model = u"Burano"_s;
+    otherCamera.roll = u"B001"_s;
     TemplateValues sound = first;
     sound.cam = sound.camname = sound.model = QString();
-    sound.roll = QStringLiteral("T001");
-    sound.type = QStringLiteral("Ton");
+    sound.roll = u"T001"_s;
+    sound.type = u"Ton"_s;
 
     QList<QString> paths{path(templates.video, first), path(templates.video, second),
                          path(templates.video, otherCamera), path(templates.audio, sound)};

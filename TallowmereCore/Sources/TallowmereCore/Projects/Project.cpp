@@ -9,20 +9,18 @@ QString FolderTemplates::templateFor(CardKind kind) const {
 }
 
 QString FolderTemplates::reportFolderName(ReportLanguage language) {
-    return language == ReportLanguage::en ? QStringLiteral("Z_Copy_Report")
-                                          : QStringLiteral("Z_Kopierbericht");
+    return language == ReportLanguage::en ? u"Z_Copy_Report"_s : u"Z_Kopierbericht"_s;
 }
 
 const QSet<QString>& FolderTemplates::reportFolderNames() {
-    static const QSet<QString> names{QStringLiteral("_Berichte"), QStringLiteral("Kopierbericht"),
-                                     QStringLiteral("Copy_Report"), reportFolderName(ReportLanguage::de),
+    static const QSet<QString> names{u"_Berichte"_s, u"Kopierbericht"_s, u"Copy_Report"_s,
+                                     reportFolderName(ReportLanguage::de),
                                      reportFolderName(ReportLanguage::en)};
     return names;
 }
 
 const QList<QString>& FolderTemplates::oldDefaultExtra() {
-    static const QList<QString> folders{QStringLiteral("{project}/Projektdateien"),
-                                        QStringLiteral("{project}/Export")};
+    static const QList<QString> folders{u"{project}/Projektdateien"_s, u"{project}/Export"_s};
     return folders;
 }
 

@@ -81,11 +81,11 @@ struct ProjectSettings {
 
 // Where cards and reports land on the drives, in the language of FolderTemplate.
 struct FolderTemplates {
-    QString video = QStringLiteral("{project}/DT{day}_{date}/{camname}_{model}/{roll}");
-    QString audio = QStringLiteral("{project}/DT{day}_{date}/Ton/{roll}");
-    QString photo = QStringLiteral("{project}/DT{day}_{date}/Foto/{roll}");
+    QString video = u"{project}/DT{day}_{date}/{camname}_{model}/{roll}"_s;
+    QString audio = u"{project}/DT{day}_{date}/Ton/{roll}"_s;
+    QString photo = u"{project}/DT{day}_{date}/Foto/{roll}"_s;
     QList<QString> extra;  // further folders, created with each card's folders
-    QString reports = QStringLiteral("{project}/DT{day}_{date}/Z_Kopierbericht");
+    QString reports = u"{project}/DT{day}_{date}/Z_Kopierbericht"_s;
 
     QString templateFor(CardKind kind) const;
 

@@ -17,8 +17,7 @@ QByteArray read(const QString& path, qint64 limit) {
 
 [[noreturn]] void failKind(const QString& path, const QString& de, const QString& en) {
     const QString name = QFileInfo(path).fileName();
-    throw TMError::message(
-        {QStringLiteral("„%1“ ist %2.").arg(name, de), QStringLiteral("“%1” is %2.").arg(name, en)});
+    throw TMError::message({u"„%1“ ist %2."_s.arg(name, de), u"“%1” is %2."_s.arg(name, en)});
 }
 
 }  // namespace
@@ -26,12 +25,12 @@ QByteArray read(const QString& path, qint64 limit) {
 QByteArray ProjectFiles::logo(const QString& path) {
     const QByteArray image = read(path, 20 * mib);
     if (!image.startsWith("\x89PNG\r\n\x1a\n") && !image.startsWith("\xff\xd8\xff"))
-        failKind(path, QStringLiteral("kein PNG- oder JPEG-Bild"), QStringLiteral("not a PNG or JPEG image"));
+        failKind(path, u"kein PNG- oder JPEG-Bild"_s, u"not a PNG or JPEG image"_s);
     return image;
 }
 
 QByteArray ProjectFiles::lut(const QString& path) {
     if (!path.endsWith(QLatin1String(".cube"), Qt::CaseInsensitive))
-        failKind(path, QStringLiteral("keine .cube-Datei"), QStringLiteral("not a .cube file"));
+        failKind(path, u"keine .cube-Datei"_s, u"not a .cube file"_s);
     return read(path, 64 * mib);
 }

@@ -173,8 +173,7 @@ void ProjectStore::flush() {
 
 QByteArray ProjectStore::exportJSON(const QUuid& id) const {
     const auto project = this->project(id);
-    if (!project)
-        throw TMError::message({QStringLiteral("Projekt fehlt"), QStringLiteral("Project missing")});
+    if (!project) throw TMError::message({u"Projekt fehlt"_s, u"Project missing"_s});
     return jsonText(toJSON(*project));
 }
 

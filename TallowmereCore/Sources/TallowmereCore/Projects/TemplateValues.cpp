@@ -4,17 +4,17 @@
 
 TemplateValues TemplateValues::example() {
     TemplateValues values;
-    values.project = QStringLiteral("Terra Explore");
-    values.production = QStringLiteral("Produktion");
-    values.day = QStringLiteral("03");
-    values.date = ShootDay::date(QStringLiteral("2026-12-20"));
-    values.cam = QStringLiteral("A");
-    values.camname = QStringLiteral("A-Cam");
-    values.model = QStringLiteral("FX6");
-    values.roll = QStringLiteral("A001");
-    values.cardname = QStringLiteral("Untitled");
-    values.type = QStringLiteral("Video");
-    values.dit = QStringLiteral("DIT");
-    values.location = QStringLiteral("München");
+    values.project = u"Terra Explore"_s;
+    values.production = u"Produktion"_s;
+    values.day = u"03"_s;
+    values.date = ShootDay::date(u"2026-12-20"_s);
+    values.cam = u"A"_s;
+    values.camname = u"A-Cam"_s;
+    values.model = u"FX6"_s;
+    values.roll = u"A001"_s;
+    values.cardname = u"Untitled"_s;
+    values.type = u"Video"_s;
+    values.dit = u"DIT"_s;
+    values.location = u"München"_s;
     return values;
 }

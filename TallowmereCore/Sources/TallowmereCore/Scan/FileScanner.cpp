@@ -18,8 +18,8 @@ bool isTrashFolder(const QString& name) {
 
 const QSet<QString>& FileScanner::systemNames() {
     static const QSet<QString> names{
-        QStringLiteral(".DS_Store"), QStringLiteral(".Spotlight-V100"), QStringLiteral(".fseventsd"),
-        QStringLiteral(".Trashes"),  QStringLiteral(".TemporaryItems"), QStringLiteral("lost+found"),
+        u".DS_Store"_s, u".Spotlight-V100"_s, u".fseventsd"_s,
+        u".Trashes"_s,  u".TemporaryItems"_s, u"lost+found"_s,
     };
     return names;
 }
@@ -54,7 +54,7 @@ ScanResult FileScanner::scan(const QString& folder, const std::function<void()>&
                 result.skipped << entry.path;
                 break;
             case FolderEntry::Kind::unreadable:
-                result.unreadable << (entry.path.isEmpty() ? QStringLiteral(".") : entry.path);
+                result.unreadable << (entry.path.isEmpty() ? u"."_s : entry.path);
                 break;
         }
         return true;

@@ -7,8 +7,8 @@
 
 // Lists a card, or a folder that is checked later.
 struct FileScanner {
-    QSet<QString> excludedDirectoryNames{QStringLiteral("ascmhl")};  // neither listed nor entered
-    QSet<QString> extraIgnoredNames;                                 // treated like system names
+    QSet<QString> excludedDirectoryNames{u"ascmhl"_s};  // neither listed nor entered
+    QSet<QString> extraIgnoredNames;                    // treated like system names
 
     // Never throws: whatever cannot be read is in `unreadable`, and callers have to look at it. A folder that
     // cannot be opened at all gives an empty list and ".".

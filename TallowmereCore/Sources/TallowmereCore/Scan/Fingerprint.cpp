@@ -12,7 +12,7 @@ QString Fingerprint::compute(const ScanResult& scan, const std::optional<QString
     std::stable_sort(files.begin(), files.end(),
                      [](const auto& a, const auto& b) { return a.first < b.first; });
 
-    QByteArray text = "uuid:" + volumeUUID.value_or(QStringLiteral("-")).toUtf8() + '\n';
+    QByteArray text = "uuid:" + volumeUUID.value_or(u"-"_s).toUtf8() + '\n';
     for (const auto& [path, file] : files) {
         const double second = std::floor(secondsSince1970(file->modificationDate));
         text +=

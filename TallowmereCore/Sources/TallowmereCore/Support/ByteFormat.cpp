@@ -17,8 +17,8 @@ struct Unit {
 constexpr Unit units[] = {{" KB", 0}, {" MB", 1}, {" GB", 2}, {" TB", 2}, {" PB", 2}, {" EB", 2}};
 
 QString byteWord(quint64 count) {
-    if (uiLanguage() == ReportLanguage::de) return QStringLiteral(" Byte");
-    return count == 1 ? QStringLiteral(" byte") : QStringLiteral(" bytes");
+    if (uiLanguage() == ReportLanguage::de) return u" Byte"_s;
+    return count == 1 ? u" byte"_s : u" bytes"_s;
 }
 
 double rounded(double value, int decimals) {
@@ -43,5 +43,5 @@ QString ByteFormat::string(quint64 bytes) {
 
 QString ByteFormat::speed(double bytesPerSecond) {
     const double rate = std::fmax(0, bytesPerSecond);  // also 0 for what is no number
-    return string(rate < double(largest) ? quint64(rate) : largest) + QStringLiteral("/s");
+    return string(rate < double(largest) ? quint64(rate) : largest) + u"/s"_s;
 }

@@ -32,29 +32,29 @@ bool isKept(const QString& character) {
 QString label(DriveFormat::FileSystem fileSystem) {
     switch (fileSystem) {
         case DriveFormat::FileSystem::apfs:
-            return QStringLiteral("APFS");
+            return u"APFS"_s;
         case DriveFormat::FileSystem::hfs:
-            return QStringLiteral("Mac OS Extended (Journaled)");
+            return u"Mac OS Extended (Journaled)"_s;
         case DriveFormat::FileSystem::exfat:
             break;
     }
-    return QStringLiteral("exFAT");
+    return u"exFAT"_s;
 }
 
 QString diskutil(DriveFormat::FileSystem fileSystem) {
     switch (fileSystem) {
         case DriveFormat::FileSystem::apfs:
-            return QStringLiteral("APFS");
+            return u"APFS"_s;
         case DriveFormat::FileSystem::hfs:
-            return QStringLiteral("JHFS+");
+            return u"JHFS+"_s;
         case DriveFormat::FileSystem::exfat:
             break;
     }
-    return QStringLiteral("ExFAT");
+    return u"ExFAT"_s;
 }
 
 QString DriveFormat::name(const QString& project, qint64 number) const {
-    const QString copy = number % 2 == 1 ? QStringLiteral("A") : QStringLiteral("B");
+    const QString copy = number % 2 == 1 ? u"A"_s : u"B"_s;
     QString text = namePattern;
     text.replace(QLatin1String("{project}"), project)
         .replace(QLatin1String("{n}"), QString::number(number))
@@ -62,10 +62,10 @@ QString DriveFormat::name(const QString& project, qint64 number) const {
 
     QString name;
     for (const QString& character : Text::characters(withoutAccents(withoutUmlauts(text))))
-        name += isKept(character) ? character : QStringLiteral("_");
+        name += isKept(character) ? character : u"_"_s;
 
     // The end tells the copies of a production apart, so it survives the cut.
     const qsizetype longest = fileSystem == FileSystem::exfat ? 11 : 63;
     if (name.size() > longest) name = name.left(longest - 2) + name.right(2);
-    return name.isEmpty() ? QStringLiteral("KOPIE_") + copy : name;
+    return name.isEmpty() ? u"KOPIE_"_s + copy : name;
 }

@@ -7,7 +7,7 @@ struct DriveFormat {
     enum class FileSystem { exfat, apfs, hfs };
 
     FileSystem fileSystem = FileSystem::exfat;
-    QString namePattern = QStringLiteral("{project}_{copy}");
+    QString namePattern = u"{project}_{copy}"_s;
 
     // The volume name of the project's drive with this running number.
     QString name(const QString& project, qint64 number) const;

@@ -6,8 +6,8 @@
 
 std::optional<Date> ISO8601::parse(const QString& text) {
     static const QRegularExpression form(
-        QStringLiteral("\\A([0-9]{4})-([0-9]{2})-([0-9]{2})T([0-9]{2}):([0-9]{2}):([0-9]{2})"
-                       "(\\.[0-9]+)?(?:(Z)|([+-])([0-9]{2}):?([0-9]{2}))\\z"));
+        u"\\A([0-9]{4})-([0-9]{2})-([0-9]{2})T([0-9]{2}):([0-9]{2}):([0-9]{2})"
+        "(\\.[0-9]+)?(?:(Z)|([+-])([0-9]{2}):?([0-9]{2}))\\z"_s);
     const auto match = form.match(text);
     if (!match.hasMatch()) return std::nullopt;
     const auto number = [&](int group) { return match.capturedView(group).toInt(); };
@@ -24,13 +24,10 @@ QString ISO8601::string(Date date, const QTimeZone& timeZone, bool fractional) {
     // The half millisecond keeps 0.123 from becoming 0.122 on the way through binary fractions.
     const auto milliseconds = qint64(std::floor(secondsSince1970(date) * 1000 + (fractional ? 0.5 : 0.001)));
     const QDateTime local = QDateTime::fromMSecsSinceEpoch(milliseconds, timeZone);
-    QString text = local.toString(fractional ? QStringLiteral("yyyy-MM-ddTHH:mm:ss.zzz")
-                                             : QStringLiteral("yyyy-MM-ddTHH:mm:ss"));
+    QString text = local.toString(fractional ? u"yyyy-MM-ddTHH:mm:ss.zzz"_s : u"yyyy-MM-ddTHH:mm:ss"_s);
     const int offset = local.offsetFromUtc();
     if (offset == 0) return text + u'Z';
     const int minutes = std::abs(offset) / 60;
     return text + (offset < 0 ? u'-' : u'+') +
-           QStringLiteral("%1:%2")
-               .arg(minutes / 60, 2, 10, QLatin1Char('0'))
-               .arg(minutes % 60, 2, 10, QLatin1Char('0'));
+           u"%1:%2"_s.arg(minutes / 60, 2, 10, QLatin1Char('0')).arg(minutes % 60, 2, 10, QLatin1Char('0'));
 }

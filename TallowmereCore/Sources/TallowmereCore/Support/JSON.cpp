@@ -5,8 +5,7 @@ namespace {
 constexpr int maxDepth = 256;
 
 [[noreturn]] void invalid(const QString& what) {
-    throw TMError::message(
-        {QStringLiteral("JSON ungültig: ") + what, QStringLiteral("Invalid JSON: ") + what});
+    throw TMError::message({u"JSON ungültig: "_s + what, u"Invalid JSON: "_s + what});
 }
 
 // Looked at before parsing: whatever walks a parsed tree later does so recursively.
@@ -37,19 +36,15 @@ void JSONCodec::fail(const QString& what) {
 }
 
 void JSONCodec::failAt(const QString& place, const TMError& error) {
-    const QString below = error.text().en.section(QStringLiteral(": "), 1);
+    const QString below = error.text().en.section(u": "_s, 1);
     // "cards" and "[2]" join as they are, "cards[2]" and "status" with a point, and the reason follows a
     // colon.
-    const bool placeFollows = below.contains(QStringLiteral(": ")) || below.startsWith(u'[');
-    invalid(place +
-            (!placeFollows            ? QStringLiteral(": ")
-             : below.startsWith(u'[') ? QString()
-                                      : QStringLiteral(".")) +
-            below);
+    const bool placeFollows = below.contains(u": "_s) || below.startsWith(u'[');
+    invalid(place + (!placeFollows ? u": "_s : below.startsWith(u'[') ? QString() : u"."_s) + below);
 }
 
 QString JSONCodec::text(const Json& json) {
-    if (!json.is_string()) fail(QStringLiteral("expected a text"));
+    if (!json.is_string()) fail(u"expected a text"_s);
     return QString::fromStdString(json.get_ref<const std::string&>());
 }
 
@@ -58,19 +53,19 @@ QUuid JSONCodec::uuid(const Json& json) {
     const QUuid id = QUuid::fromString(value);
     // QUuid takes several forms and answers nonsense with the null UUID; only the canonical text counts.
     if (id.toString(QUuid::WithoutBraces).compare(value, Qt::CaseInsensitive) != 0)
-        fail(QStringLiteral("expected a UUID"));
+        fail(u"expected a UUID"_s);
     return id;
 }
 
 double JSONCodec::real(const Json& json) {
-    if (!json.is_number()) fail(QStringLiteral("expected a number"));
+    if (!json.is_number()) fail(u"expected a number"_s);
     return json.get<double>();
 }
 
 qint64 JSONCodec::wholeNumber(const Json& json) {
     if (json.is_number_unsigned()) {
         const quint64 number = json.get<quint64>();
-        if (!std::in_range<qint64>(number)) fail(QStringLiteral("number out of range"));
+        if (!std::in_range<qint64>(number)) fail(u"number out of range"_s);
         return qint64(number);
     }
     if (json.is_number_integer()) return json.get<qint64>();
@@ -78,20 +73,20 @@ qint64 JSONCodec::wholeNumber(const Json& json) {
         const double number = json.get<double>();
         if (number == std::trunc(number) && std::abs(number) <= 9007199254740992.0) return qint64(number);
     }
-    fail(QStringLiteral("expected a whole number"));
+    fail(u"expected a whole number"_s);
 }
 
 quint64 JSONCodec::unsignedNumber(const Json& json) {
     if (json.is_number_unsigned()) return json.get<quint64>();
     const qint64 number = wholeNumber(json);
-    if (number < 0) fail(QStringLiteral("number out of range"));
+    if (number < 0) fail(u"number out of range"_s);
     return quint64(number);
 }
 
 QByteArray JSONCodec::bytes(const Json& json) {
     const auto decoded =
         QByteArray::fromBase64Encoding(text(json).toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
-    if (!decoded) fail(QStringLiteral("expected base64 text"));
+    if (!decoded) fail(u"expected base64 text"_s);
     return *decoded;
 }
 
@@ -100,8 +95,8 @@ QByteArray jsonText(const Json& json, bool indented) {
 }
 
 Json parseJSON(const QByteArray& text) {
-    if (deeperThan(maxDepth, text)) invalid(QStringLiteral("too deep"));
+    if (deeperThan(maxDepth, text)) invalid(u"too deep"_s);
     Json json = Json::parse(text.begin(), text.end(), nullptr, false);
-    if (json.is_discarded()) invalid(QStringLiteral("not JSON"));
+    if (json.is_discarded()) invalid(u"not JSON"_s);
     return json;
 }

@@ -68,7 +68,7 @@ Json toJSON(const T& value, DateForm dates = DateForm::seconds) {
     } else if constexpr (std::is_integral_v<T>) {
         return value;
     } else if constexpr (std::is_floating_point_v<T>) {
-        if (!std::isfinite(value)) fail(QStringLiteral("a number that is not finite"));
+        if (!std::isfinite(value)) fail(u"a number that is not finite"_s);
         return double(value);
     } else if constexpr (std::is_same_v<T, QString>) {
         return value.toStdString();
@@ -124,16 +124,16 @@ T fromJSON(const Json& json, DateForm dates = DateForm::seconds) {
     if constexpr (std::is_same_v<T, Json>) {
         return json;
     } else if constexpr (std::is_same_v<T, bool>) {
-        if (!json.is_boolean()) fail(QStringLiteral("expected true or false"));
+        if (!json.is_boolean()) fail(u"expected true or false"_s);
         return json.get<bool>();
     } else if constexpr (std::is_integral_v<T>) {
         if constexpr (std::is_unsigned_v<T>) {
             const quint64 number = unsignedNumber(json);
-            if (!std::in_range<T>(number)) fail(QStringLiteral("number out of range"));
+            if (!std::in_range<T>(number)) fail(u"number out of range"_s);
             return T(number);
         } else {
             const qint64 number = wholeNumber(json);
-            if (!std::in_range<T>(number)) fail(QStringLiteral("number out of range"));
+            if (!std::in_range<T>(number)) fail(u"number out of range"_s);
             return T(number);
         }
     } else if constexpr (std::is_floating_point_v<T>) {
@@ -147,27 +147,27 @@ T fromJSON(const Json& json, DateForm dates = DateForm::seconds) {
     } else if constexpr (std::is_same_v<T, Date>) {
         if (dates == DateForm::seconds) return dateFromSeconds(real(json));
         const auto date = ISO8601::parse(text(json));
-        if (!date) fail(QStringLiteral("expected an ISO 8601 date"));
+        if (!date) fail(u"expected an ISO 8601 date"_s);
         return *date;
     } else if constexpr (TextEnum<T>) {
         const QString name = text(json);
         const auto value = fromRawValue<T>(name);
-        if (!value) fail(QStringLiteral("unknown value \"%1\"").arg(name));
+        if (!value) fail(u"unknown value \"%1\""_s.arg(name));
         return *value;
     } else if constexpr (NumberEnum<T>) {
         const qint64 number = wholeNumber(json);
         for (const T value : rawNumbers(T{}))
             if (qint64(value) == number) return value;
-        fail(QStringLiteral("unknown value %1").arg(number));
+        fail(u"unknown value %1"_s.arg(number));
     } else if constexpr (isList<T> || isSet<T>) {
-        if (!json.is_array()) fail(QStringLiteral("expected a list"));
+        if (!json.is_array()) fail(u"expected a list"_s);
         T list;
         list.reserve(qsizetype(json.size()));
         for (size_t i = 0; i < json.size(); ++i) {
             try {
                 list << fromJSON<typename T::value_type>(json[i], dates);
             } catch (const TMError& error) {
-                failAt(QStringLiteral("[%1]").arg(i), error);
+                failAt(u"[%1]"_s.arg(i), error);
             }
         }
         return list;
@@ -176,23 +176,23 @@ T fromJSON(const Json& json, DateForm dates = DateForm::seconds) {
         using Value = typename T::mapped_type;
         T map;
         if constexpr (std::is_same_v<Key, QString>) {
-            if (!json.is_object()) fail(QStringLiteral("expected an object"));
+            if (!json.is_object()) fail(u"expected an object"_s);
             for (const auto& [key, value] : json.items()) {
                 const QString name = QString::fromStdString(key);
                 try {
                     map.insert(name, fromJSON<Value>(value, dates));
                 } catch (const TMError& error) {
-                    failAt(QStringLiteral("[\"%1\"]").arg(name), error);
+                    failAt(u"[\"%1\"]"_s.arg(name), error);
                 }
             }
         } else {
-            if (!json.is_array() || json.size() % 2 != 0) fail(QStringLiteral("expected a list of pairs"));
+            if (!json.is_array() || json.size() % 2 != 0) fail(u"expected a list of pairs"_s);
             for (size_t i = 0; i < json.size(); i += 2)
                 map.insert(fromJSON<Key>(json[i], dates), fromJSON<Value>(json[i + 1], dates));
         }
         return map;
     } else if constexpr (RecordType<T>) {
-        if (!json.is_object()) fail(QStringLiteral("expected an object"));
+        if (!json.is_object()) fail(u"expected an object"_s);
         T record{};
         const auto read = [&](const auto& field) {
             auto& member = record.*field.member;
@@ -204,7 +204,7 @@ T fromJSON(const Json& json, DateForm dates = DateForm::seconds) {
                     if (found != json.end() && !found->is_null())
                         member = fromJSON<typename Member::value_type>(*found, dates);
                 } else {
-                    if (found == json.end()) fail(QStringLiteral("missing"));
+                    if (found == json.end()) fail(u"missing"_s);
                     member = fromJSON<Member>(*found, dates);
                 }
             } catch (const TMError& error) {

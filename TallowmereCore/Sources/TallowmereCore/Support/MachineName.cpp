@@ -4,8 +4,8 @@
 
 QString MachineName::localHostName() {
     const auto name = Host::hostName();
-    if (!name) return QStringLiteral("Mac");
-    return name->contains(u'.') ? *name : *name + QStringLiteral(".local");
+    if (!name) return u"Mac"_s;
+    return name->contains(u'.') ? *name : *name + u".local"_s;
 }
 
 QString MachineName::computerName() {

@@ -15,6 +15,6 @@ ReportLanguage currentReportLanguage() {
 }
 
 ReportLanguage uiLanguage() {
-    const auto chosen = Preferences::string(QStringLiteral("app.language"));
+    const auto chosen = Preferences::string(u"app.language"_s);
     return fromRawValue<ReportLanguage>(chosen.value_or(QString())).value_or(currentReportLanguage());
 }

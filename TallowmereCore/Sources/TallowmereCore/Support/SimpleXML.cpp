@@ -13,8 +13,8 @@ namespace {
 constexpr size_t maxDepth = 256;
 
 [[noreturn]] void invalid(const QString& reason) {
-    const QString text = reason.isEmpty() ? QStringLiteral("?") : reason;
-    throw TMError::message({QStringLiteral("XML ungültig: ") + text, QStringLiteral("Invalid XML: ") + text});
+    const QString text = reason.isEmpty() ? u"?"_s : reason;
+    throw TMError::message({u"XML ungültig: "_s + text, u"Invalid XML: "_s + text});
 }
 
 // Builds the tree while the document is read.
@@ -36,13 +36,11 @@ public:
             parser.get(), [](void* self) { of(self).isCDATA = true; },
             [](void* self) { of(self).isCDATA = false; });
         // A document that brings its own entities can grow without limit, or ask for other files.
-        XML_SetEntityDeclHandler(parser.get(), [](void* self, const char*, int, const char*, int, const char*,
-                                                  const char*, const char*, const char*) {
-            of(self).refuse(QStringLiteral("entity declarations"));
-        });
-        XML_SetSkippedEntityHandler(parser.get(), [](void* self, const char*, int) {
-            of(self).refuse(QStringLiteral("undefined entity"));
-        });
+        XML_SetEntityDeclHandler(parser.get(),
+                                 [](void* self, const char*, int, const char*, int, const char*, const char*,
+                                    const char*, const char*) { of(self).refuse(u"entity declarations"_s); });
+        XML_SetSkippedEntityHandler(
+            parser.get(), [](void* self, const char*, int) { of(self).refuse(u"undefined entity"_s); });
     }
 
     std::shared_ptr<XMLNode> build(const QByteArray& data) {
@@ -70,7 +68,7 @@ private:
     }
 
     void begin(const char* tag, const char** attributes) {
-        if (open.size() >= maxDepth) return refuse(QStringLiteral("too deep"));
+        if (open.size() >= maxDepth) return refuse(u"too deep"_s);
         const auto node = std::make_shared<XMLNode>();
         node->name = localName(tag);
         for (; *attributes; attributes += 2)

@@ -9,13 +9,12 @@ LText textOf(TMError::Kind kind, const QString& operation, int errorNumber, cons
         case TMError::Kind::message:
             return text;
         case TMError::Kind::cancelled:
-            return {QStringLiteral("Abgebrochen"), QStringLiteral("Cancelled")};
+            return {u"Abgebrochen"_s, u"Cancelled"_s};
         case TMError::Kind::io:
             break;
     }
     const QString system = QString::fromStdString(std::generic_category().message(errorNumber));
-    const QString line = operation + QStringLiteral(": ") + system + QStringLiteral(" (") +
-                         QString::number(errorNumber) + u')';
+    const QString line = operation + u": "_s + system + u" ("_s + QString::number(errorNumber) + u')';
     return {line, line};
 }
 

@@ -52,7 +52,7 @@ void DiskUtil::forget(const QString& device) {
 QString DiskUtil::wholeDisk(const QString& device) {
     // After a digit the kernel sets the partition's number off with a "p".
     static const QRegularExpression partition(
-        QStringLiteral("^(?:(disk.+)s\\d*|((?:sd|hd|vd|xvd)[a-z]+)\\d+|([a-z].*\\d)p\\d+)$"));
+        u"^(?:(disk.+)s\\d*|((?:sd|hd|vd|xvd)[a-z]+)\\d+|([a-z].*\\d)p\\d+)$"_s);
     const auto match = partition.match(device);
     return match.hasMatch() ? match.captured(match.lastCapturedIndex()) : device;
 }

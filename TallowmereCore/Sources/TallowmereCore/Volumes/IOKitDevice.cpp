@@ -34,14 +34,14 @@ std::optional<IOKitDevice::Description> IOKitDevice::usbDescription(const QStrin
 std::optional<DeviceTest::USBLink> IOKitDevice::usbLink(const QString& bsdName) {
     for (const QVariantMap& entry : entries(bsdName)) {
         bool isNumber = false;
-        const int version = entry.value(QStringLiteral("bcdUSB")).toInt(&isNumber);
+        const int version = entry.value(u"bcdUSB"_s).toInt(&isNumber);
         if (!isNumber) continue;
         const bool supportsUSB3 = version >= 0x0210;
-        if (const qint64 speed = entry.value(QStringLiteral("UsbLinkSpeed")).toLongLong(); speed > 0)
+        if (const qint64 speed = entry.value(u"UsbLinkSpeed"_s).toLongLong(); speed > 0)
             return DeviceTest::USBLink{speed / 1'000'000, supportsUSB3};
         // Else a code for the speed.
         static const QMap<int, qint64> megabits{{1, 12}, {2, 1}, {3, 480}, {4, 5000}, {5, 10000}, {6, 20000}};
-        const int code = entry.value(QStringLiteral("USBSpeed")).toInt();
+        const int code = entry.value(u"USBSpeed"_s).toInt();
         if (!megabits.contains(code)) return std::nullopt;
         return DeviceTest::USBLink{megabits[code], supportsUSB3};
     }

@@ -4,7 +4,7 @@
 
 QStringList PhysicalIdentity::drives(const QString& identity) {
     // The path of a disk image may hold a "+" of its own.
-    static const QRegularExpression joint(QStringLiteral("\\+(?=disk:|image:)"));
+    static const QRegularExpression joint(u"\\+(?=disk:|image:)"_s);
     return identity.split(joint);
 }
 

@@ -130,8 +130,7 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
             else
                 terminate(process, std::move(handle));
             return {-2, std::nullopt,
-                    QStringLiteral("timeout after %1 s: ").arg(qint64(timeout)) + path + u' ' +
-                        arguments.join(u' ')};
+                    u"timeout after %1 s: "_s.arg(qint64(timeout)) + path + u' ' + arguments.join(u' ')};
         }
         if (waiting[0].revents) {
             drain(out.reading, output);

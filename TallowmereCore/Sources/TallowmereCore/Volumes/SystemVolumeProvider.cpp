@@ -34,10 +34,10 @@ bool describePhysicalDisks(VolumeInfo& volume) {
         if (const auto image = DiskImages::imagePath(disk)) {
             volume.isDiskImage = true;
             volume.diskImagePath = image;
-            identities << QStringLiteral("image:") + *image;
+            identities << u"image:"_s + *image;
         } else {
             // Drives without any id cannot be told apart, so they count as one and the same.
-            identities << QStringLiteral("disk:") + info->diskID.value_or(QString());
+            identities << u"disk:"_s + info->diskID.value_or(QString());
         }
     }
     // Not in the order of the disks' names, which change when drives are plugged in again.

@@ -8,7 +8,7 @@
 #include "Support/Text.h"
 
 QString ProjectTemplateStore::path() {
-    return AppPaths::support() + QStringLiteral("/vorlagen.json");
+    return AppPaths::support() + u"/vorlagen.json"_s;
 }
 
 QList<ProjectTemplate> ProjectTemplateStore::load(const QString& path) {
