@@ -104,8 +104,9 @@ private:
         reset();
         QList<DestinationState> destinations;
         for (const TestDrive* drive : {&first, &second})
-            destinations << DestinationState(drive->path("Copy"), std::nullopt, drive->path(), {},
-                                             drive->path());
+            destinations << DestinationState{.rootPath = drive->path("Copy"),
+                                             .volumeName = drive->path(),
+                                             .volumeMountPath = drive->path()};
         JobState job(card.path(), std::nullopt, FileScanner().scan(card.path()), {HashAlgorithm::xxh64},
                      CopyMode::simultaneous, destinations);
         CopyOptions options;

@@ -26,11 +26,19 @@ HistoryData years(const QUuid& project) {
     for (int i = 0; i < 3000; ++i) {
         const int card = i % 10 == 0 ? i + 1 : i;  // a stopped copy is made again
         const QString roll = u"A%1"_s.arg(card % 1000, 3, 10, QLatin1Char('0'));
-        CardRecord record(project, "Untitled", QString::number(i), CardKind::video, CardFamily::sonyXDCAM,
-                          "A", "A-Cam", roll,
-                          u"2026-%1-%2"_s.arg(1 + i / 28 % 12, 2, 10, QLatin1Char('0'))
-                              .arg(1 + i % 28, 2, 10, QLatin1Char('0')),
-                          i / 10, "FX9", std::nullopt, QString::number(card % 200));
+        CardRecord record{.projectID = project,
+                          .cardVolumeUUID = QString::number(card % 200),
+                          .cardName = "Untitled",
+                          .fingerprint = QString::number(i),
+                          .kind = CardKind::video,
+                          .family = CardFamily::sonyXDCAM,
+                          .model = "FX9",
+                          .letter = "A",
+                          .cameraName = "A-Cam",
+                          .roll = roll,
+                          .day = u"2026-%1-%2"_s.arg(1 + i / 28 % 12, 2, 10, QLatin1Char('0'))
+                                     .arg(1 + i % 28, 2, 10, QLatin1Char('0')),
+                          .dayNumber = i / 10};
         QMap<QString, quint64> files;
         for (int j = 0; j < 500; ++j)
             files.insert(u"XDROOT/Clip/%1C%2_261231.MXF"_s.arg(roll).arg(j, 4, 10, QLatin1Char('0')),

@@ -1,9 +1,11 @@
 #include "Platform/DeviceTree.h"
 
 #include <QDir>
+#include <QRegularExpression>
 #include <QUuid>
 
 #include "Platform/DeviceContent.h"
+#include "Support/Paths.h"
 
 namespace {
 
@@ -22,10 +24,6 @@ QString subsystem(const QString& folder) {
     return QFileInfo(QFileInfo(folder + u"/subsystem"_s).canonicalFilePath()).fileName();
 }
 
-QString parentOf(const QString& folder) {
-    return QFileInfo(folder).path();
-}
-
 QStringList entries(const QString& folder) {
     return QDir(folder).entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
 }
@@ -33,7 +31,7 @@ QStringList entries(const QString& folder) {
 // The device's own folder and those of everything it is attached to, nearest first.
 QStringList chain(QString folder) {
     QStringList folders;
-    for (; folder.contains(QLatin1String("/devices/")); folder = parentOf(folder)) folders << folder;
+    for (; folder.contains(QLatin1String("/devices/")); folder = Paths::parent(folder)) folders << folder;
     return folders;
 }
 
@@ -42,7 +40,7 @@ bool isPartition(const QString& folder) {
 }
 
 QString wholeDisk(const QString& folder) {
-    return QFileInfo(isPartition(folder) ? parentOf(folder) : folder).fileName();
+    return QFileInfo(isPartition(folder) ? Paths::parent(folder) : folder).fileName();
 }
 
 // Root hubs and other hubs are devices of their own: their names and serial numbers are not the drive's.
@@ -226,4 +224,12 @@ QList<QVariantMap> DeviceTree::properties(const QString& name) const {
         list << properties;
     }
     return list;
+}
+
+QString DeviceTree::diskOf(const QString& device) {
+    // After a digit the kernel sets the partition's number off with a "p".
+    static const QRegularExpression partition(
+        u"^(?:(disk.+)s\\d*|((?:sd|hd|vd|xvd)[a-z]+)\\d+|([a-z].*\\d)p\\d+)$"_s);
+    const auto match = partition.match(device);
+    return match.hasMatch() ? match.captured(match.lastCapturedIndex()) : device;
 }

@@ -32,6 +32,9 @@ public:
     // The kernel's name for a device number such as "8:17"; empty without such a device.
     QString nameOf(const QString& number) const;
 
+    // By the name alone: "sdb1" is on "sdb", "nvme0n1p2" on "nvme0n1", "disk4s1" on "disk4".
+    static QString diskOf(const QString& device);
+
 private:
     QString folder(const QString& name) const;
     DeviceContent content(const QString& name) const;

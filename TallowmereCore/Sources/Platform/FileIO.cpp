@@ -78,6 +78,10 @@ bool FileIO::isMounted(int folder) {
            (status.stx_attributes & STATX_ATTR_MOUNT_ROOT);
 }
 
+QString FileIO::heldPath(int fd) {
+    return u"/proc/self/fd/%1"_s.arg(fd);
+}
+
 int FileIO::openBelow(int folder, const QString& relativePath) {
     open_how how{};
     how.flags = O_PATH | O_DIRECTORY | O_CLOEXEC;

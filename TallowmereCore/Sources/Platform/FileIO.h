@@ -26,6 +26,9 @@ void preallocate(int fd, quint64 size);
 // Whether an open folder is where a file system is mounted, and not the empty folder below.
 bool isMounted(int folder);
 
+// A path by which this process reaches an open file or folder, whatever is mounted at its usual path by now.
+QString heldPath(int fd);
+
 // Opens a folder below an open one, as a mere place to reach files from. It never leaves the file system nor
 // the open folder, neither by ".." nor by a link. -1 and errno when it fails.
 int openBelow(int folder, const QString& relativePath);

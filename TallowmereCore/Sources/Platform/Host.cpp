@@ -1,5 +1,7 @@
 #include "Platform/Host.h"
 
+#include <pthread.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <QFile>
@@ -29,6 +31,15 @@ QStringList Host::arguments() {
     QFile line(u"/proc/self/cmdline"_s);
     if (!line.open(QIODevice::ReadOnly)) return {};
     return QString::fromLocal8Bit(line.readAll()).split(QChar(0), Qt::SkipEmptyParts);
+}
+
+int Host::watchProcess(int process) {
+    return int(syscall(SYS_pidfd_open, process, 0));
+}
+
+void Host::nameThread(std::thread& thread, const QString& name) {
+    // The kernel keeps 15 bytes.
+    pthread_setname_np(thread.native_handle(), name.left(15).toUtf8().left(15).constData());
 }
 
 QString Host::dataFolder() {

@@ -2,6 +2,7 @@
 
 #include <QStringList>
 #include <optional>
+#include <thread>
 
 // The computer and the user's account.
 namespace Host {
@@ -17,6 +18,12 @@ std::optional<QString> prettyName();
 
 // The arguments that this process was started with, its own name first.
 QStringList arguments();
+
+// A descriptor that becomes readable when a child process ends.
+int watchProcess(int process);
+
+// Names a thread for debuggers and process lists.
+void nameThread(std::thread& thread, const QString& name);
 
 // The folder for the application's own data (XDG_DATA_HOME). Not created.
 QString dataFolder();

@@ -3,7 +3,7 @@
 #include <QDBusUnixFileDescriptor>
 #include <QDir>
 
-#include "Platform/SystemBus.h"
+#include "Platform/Buses.h"
 
 using namespace std::chrono_literals;
 

@@ -15,7 +15,8 @@
 #include "Platform/Mounts.h"
 #include "Support/TMError.h"
 
-// The trash specification of freedesktop.org, version 1.0.
+// The trash specification of freedesktop.org, version 1.0. Not QFile::moveToTrash: that follows links that
+// somebody put in place of a drive's trash, and the files leave the drive.
 namespace {
 
 struct TrashFolder {

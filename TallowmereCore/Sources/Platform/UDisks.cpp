@@ -8,7 +8,7 @@
 #include <QDBusUnixFileDescriptor>
 #include <thread>
 
-#include "Platform/SystemBus.h"
+#include "Platform/Buses.h"
 
 using namespace std::chrono_literals;
 

@@ -27,7 +27,9 @@ const QList<TestFile> clips{
 };
 
 DestinationState destination(const QString& mountPath, const QString& folder = "Day1/A001") {
-    return {mountPath + u'/' + folder, std::nullopt, QFileInfo(mountPath).fileName(), {}, mountPath};
+    return {.rootPath = mountPath + u'/' + folder,
+            .volumeName = QFileInfo(mountPath).fileName(),
+            .volumeMountPath = mountPath};
 }
 
 class CopyEngineTest : public testing::Test {
@@ -240,7 +242,8 @@ TEST_F(CopyEngineTest, ADriveThatIsNotMountedIsNoFolder) {
     job.destinations[0] = destination(mountPath);
     job.destinations[1].volumeUUID = "a drive that was mounted here";
     // Reached by a link, which may lead to the empty mount point.
-    job.destinations << DestinationState(folder.path("link/A001"), std::nullopt, "Linked", {}, mountPath);
+    job.destinations << DestinationState{
+        .rootPath = folder.path("link/A001"), .volumeName = "Linked", .volumeMountPath = mountPath};
     options.secondSourceRead = false;
     run(job);
     EXPECT_FALSE(QFile::exists(mountPath));

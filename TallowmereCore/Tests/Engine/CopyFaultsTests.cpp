@@ -50,8 +50,8 @@ protected:
     JobState newJob() const {
         QList<DestinationState> destinations;
         for (const auto* drive : {first.get(), second.get()})
-            destinations << DestinationState(drive->path("Day1/A001"),
-                                             *SystemVolumeProvider().info(drive->path()));
+            destinations << DestinationState::on(*SystemVolumeProvider().info(drive->path()),
+                                                 drive->path("Day1/A001"));
         return {card->path(),           std::nullopt,           FileScanner().scan(card->path()),
                 {HashAlgorithm::xxh64}, CopyMode::simultaneous, destinations};
     }

@@ -26,7 +26,8 @@ protected:
                  HashAlgorithm algorithm = HashAlgorithm::xxh64) {
         JobState job;
         job.algorithms = {algorithm};
-        DestinationState drive(folder.path(rollFolder), std::nullopt, "B1", "disk:1", std::nullopt);
+        DestinationState drive{
+            .rootPath = folder.path(rollFolder), .volumeName = "B1", .physicalIdentity = "disk:1"};
         for (const QString& name : written) {
             const QByteArray content = "content of " + name.toUtf8();
             TestFiles::write(drive.rootPath + u'/' + name, content);
@@ -129,7 +130,10 @@ TEST_F(PartialCopyCleanerTests, ClearsADriveAfterAnInterruptedCopy) {
     const QString card = folder.path("card"), roll = drive.path("Day1/A001");
     TestFiles::make(card, {{"DCIM/1.MOV", 9'000'000}, {"DCIM/2.MOV", 9'000'000}, {"DCIM/3.MOV", 9'000'000}});
     JobState job(card, std::nullopt, FileScanner().scan(card), {}, CopyMode::simultaneous,
-                 {DestinationState(roll, std::nullopt, "BACKUP", "disk:1", drive.path())});
+                 {{.rootPath = roll,
+                   .volumeName = "BACKUP",
+                   .physicalIdentity = "disk:1",
+                   .volumeMountPath = drive.path()}});
     JobStore jobs(folder.path("Jobs"));
     const auto cancel = std::make_shared<CancelToken>();
     CopyEngine engine({.blockSize = 1 << 20}, cancel);

@@ -14,10 +14,17 @@ protected:
     QList<CardRecord> cards;
 
     CardRecord& card(const QString& roll, const QString& day, const QMap<QString, quint64>& files) {
-        CardRecord record(project, "Card", "", CardKind::video, CardFamily::arri, "A", "Äußere", roll, day, 3,
-                          "Alexa", std::nullopt, std::nullopt);
-        record.files = files;
-        cards << record;
+        cards << CardRecord{.projectID = project,
+                            .cardName = "Card",
+                            .kind = CardKind::video,
+                            .family = CardFamily::arri,
+                            .model = "Alexa",
+                            .letter = "A",
+                            .cameraName = "Äußere",
+                            .roll = roll,
+                            .day = day,
+                            .dayNumber = 3,
+                            .files = files};
         return cards.last();
     }
     QList<QString> found(const QString& query, bool onlyClips = true, qsizetype limit = 1000) {

@@ -18,10 +18,18 @@ protected:
     const QString path = TestFolder::unused("history") + "/history.json";
 
     CardRecord card(const QString& volume, const QMap<QString, quint64>& files = {}) const {
-        CardRecord record(project, "Card", "fp-" + volume, CardKind::video, CardFamily::sonyXDCAM, "A",
-                          "A-Cam", "A001", "2026-12-31", 1, std::nullopt, std::nullopt, volume);
-        record.files = files;
-        return record;
+        return {.projectID = project,
+                .cardVolumeUUID = volume,
+                .cardName = "Card",
+                .fingerprint = "fp-" + volume,
+                .kind = CardKind::video,
+                .family = CardFamily::sonyXDCAM,
+                .letter = "A",
+                .cameraName = "A-Cam",
+                .roll = "A001",
+                .day = "2026-12-31",
+                .dayNumber = 1,
+                .files = files};
     }
     static VerifiedCopy copy(const QString& drive) {
         return {.volumeUUID = "uuid-" + drive,

@@ -42,7 +42,7 @@ protected:
         for (const TestDrive* drive : drives) {
             const VolumeInfo volume = *volumes.volumeFor(drive->path());
             places << PreflightDestination{drive->path(roll), volume};
-            destinations << DestinationState(drive->path(roll), volume);
+            destinations << DestinationState::on(volume, drive->path(roll));
         }
         PreflightOptions asDrives;  // the images of this test stand for real drives
         asDrives.treatDiskImagesAsSeparateDevices = true;
@@ -53,9 +53,17 @@ protected:
 
         CardRecord record =
             history.previousRecord(project.id, cardVolume.uuid, scan)
-                .value_or(CardRecord(project.id, cardVolume.name, Fingerprint::compute(scan, cardVolume.uuid),
-                                     CardKind::video, CardFamily::sonyXDCAM, "A", "A-Cam", "A001",
-                                     "2026-12-31", 1, std::nullopt, std::nullopt, cardVolume.uuid));
+                .value_or(CardRecord{.projectID = project.id,
+                                     .cardVolumeUUID = cardVolume.uuid,
+                                     .cardName = cardVolume.name,
+                                     .fingerprint = Fingerprint::compute(scan, cardVolume.uuid),
+                                     .kind = CardKind::video,
+                                     .family = CardFamily::sonyXDCAM,
+                                     .letter = "A",
+                                     .cameraName = "A-Cam",
+                                     .roll = "A001",
+                                     .day = "2026-12-31",
+                                     .dayNumber = 1});
         record.status = CardStatus::copying;
         history.upsertKeepingUserEdits(record);
 

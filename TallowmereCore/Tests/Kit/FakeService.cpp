@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr const char* busAddress = "DBUS_SYSTEM_BUS_ADDRESS";
-
 class Object : public QDBusVirtualObject {
 public:
     explicit Object(FakeService::Handler handler) : handler(std::move(handler)) {}
@@ -30,32 +28,36 @@ private:
 }  // namespace
 
 struct FakeService::State {
-    explicit State(Handler handler) : object(std::move(handler)) {}
+    State(Handler handler, const char* busAddress) : busAddress(busAddress), object(std::move(handler)) {}
+    const char* const busAddress;  // the variable that names it
+    const QString connection = "fake-service-" + QUuid::createUuid().toString(QUuid::WithoutBraces);
     pid_t daemon = 0;
     QThread thread;
     Object object;
 };
 
-FakeService::FakeService(const QString& name, Handler handler)
-    : state(std::make_unique<State>(std::move(handler))) {
+FakeService::FakeService(const QString& name, Handler handler, Bus bus)
+    : state(std::make_unique<State>(
+          std::move(handler), bus == Bus::system ? "DBUS_SYSTEM_BUS_ADDRESS" : "DBUS_SESSION_BUS_ADDRESS")) {
     const auto answer =
         runTool("dbus-daemon", {"--session", "--fork", "--print-address=1", "--print-pid=1"}).split('\n');
     const QByteArray address = answer.value(0);
     state->daemon = answer.value(1).toInt();
     state->object.moveToThread(&state->thread);
     state->thread.start();
-    auto bus = QDBusConnection::connectToBus(QString::fromUtf8(address), "fake-service");
+    auto connection = QDBusConnection::connectToBus(QString::fromUtf8(address), state->connection);
     // Qt adds children to the object, which only its own thread may do.
     QMetaObject::invokeMethod(
-        &state->object, [&] { bus.registerVirtualObject("/", &state->object, QDBusConnection::SubPath); },
+        &state->object,
+        [&] { connection.registerVirtualObject("/", &state->object, QDBusConnection::SubPath); },
         Qt::BlockingQueuedConnection);
-    if (!bus.registerService(name)) throw std::runtime_error("The fake service does not start");
-    qputenv(busAddress, address);
+    if (!connection.registerService(name)) throw std::runtime_error("The fake service does not start");
+    qputenv(state->busAddress, address);
 }
 
 FakeService::~FakeService() {
-    qunsetenv(busAddress);
-    QDBusConnection::disconnectFromBus("fake-service");
+    qunsetenv(state->busAddress);
+    QDBusConnection::disconnectFromBus(state->connection);
     state->thread.quit();
     state->thread.wait();
     if (state->daemon > 0) kill(state->daemon, SIGTERM);

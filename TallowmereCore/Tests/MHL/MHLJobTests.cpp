@@ -28,7 +28,8 @@ protected:
     JobState copy(const QStringList& rolls, const QList<HashAlgorithm>& algorithms = {xxh64}) {
         const ScanResult scan = FileScanner().scan(card);
         QList<DestinationState> destinations;
-        for (const QString& roll : rolls) destinations << DestinationState(roll, {}, "D", "disk", {});
+        for (const QString& roll : rolls)
+            destinations << DestinationState{.rootPath = roll, .volumeName = "D", .physicalIdentity = "disk"};
         JobState job(card, {}, scan, algorithms, CopyMode::simultaneous, destinations);
         for (const ScannedFile& file : job.files) {
             const QByteArray content = TestFiles::read(card + '/' + file.relativePath);

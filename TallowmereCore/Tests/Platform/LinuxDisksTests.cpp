@@ -18,8 +18,8 @@
 #include "Kit/LoopDevice.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
+#include "Platform/Buses.h"
 #include "Platform/Mounts.h"
-#include "Platform/SystemBus.h"
 #include "Volumes/Shell.h"
 
 using namespace std::chrono_literals;

@@ -152,21 +152,21 @@ TEST(WriteTest, NeverFollowsALinkOutOfTheDrive) {
     QDir().mkpath(folder.path("B1"));
     QDir().mkpath(folder.path("elsewhere"));
     ASSERT_TRUE(QFile::link(folder.path("elsewhere"), folder.path("B1/Film")));
-    EXPECT_TRUE(writeTest(folder.path("B1/Film/A001"), folder.path("B1")).has_value());
+    EXPECT_TRUE(writeTest(folder.path("B1/Film/A001"), {folder.path("B1")}).has_value());
     EXPECT_TRUE(QDir(folder.path("elsewhere")).isEmpty());
 }
 
 TEST(WriteTest, NeverWritesBesideAnUnmountedDrive) {
     const QString missing = "/media/vasterline-test-nobody/B1";
-    EXPECT_TRUE(writeTest(missing + "/Day1", missing).has_value());
+    EXPECT_TRUE(writeTest(missing + "/Day1", {missing}).has_value());
     EXPECT_FALSE(QFileInfo::exists(missing));
 
     NEEDS_DISKS();
     TestDrive drive({.fileSystem = "exfat"});
     const QString roll = drive.path("Day1/A001");
-    EXPECT_EQ(writeTest(roll, drive.path()), std::nullopt);
+    EXPECT_EQ(writeTest(roll, {drive.path()}), std::nullopt);
     EXPECT_TRUE(QDir(roll).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot));
     drive.eject();
-    EXPECT_TRUE(writeTest(roll, drive.path()).has_value());
+    EXPECT_TRUE(writeTest(roll, {drive.path()}).has_value());
     EXPECT_FALSE(QFileInfo::exists(roll));
 }

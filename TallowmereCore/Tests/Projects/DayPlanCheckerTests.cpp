@@ -21,18 +21,22 @@ CardRecord card(const QString& roll, CardFamily family, const QString& letter = 
 }
 
 DayPlan plan(const QList<DayPlanEntry>& entries) {
-    return DayPlan(today, entries);
+    return {.day = today, .entries = entries};
 }
 
 TEST(DayPlanChecker, FindsTheDeviceOfEachCard) {
     const auto status = DayPlanChecker::check(
-        plan({{DeviceKind::camera, "A-Cam", "A", "fx6", 2},
-              {DeviceKind::camera, "B-Cam", "B", std::nullopt, 2},
-              {DeviceKind::sound, "Ton 1", std::nullopt, std::nullopt, 1},
-              {DeviceKind::sound, "Ton 2", std::nullopt, std::nullopt, 1},
-              {DeviceKind::actionCam, "GoPro 2", std::nullopt, std::nullopt, 1},
-              {DeviceKind::drone, "GoPro", std::nullopt, std::nullopt, 2},
-              {DeviceKind::photo, "Foto", std::nullopt, std::nullopt, 1}}),
+        plan({{.kind = DeviceKind::camera,
+               .label = "A-Cam",
+               .letter = "A",
+               .model = "fx6",
+               .expectedCards = 2},
+              {.kind = DeviceKind::camera, .label = "B-Cam", .letter = "B", .expectedCards = 2},
+              {.kind = DeviceKind::sound, .label = "Ton 1", .expectedCards = 1},
+              {.kind = DeviceKind::sound, .label = "Ton 2", .expectedCards = 1},
+              {.kind = DeviceKind::actionCam, .label = "GoPro 2", .expectedCards = 1},
+              {.kind = DeviceKind::drone, .label = "GoPro", .expectedCards = 2},
+              {.kind = DeviceKind::photo, .label = "Foto", .expectedCards = 1}}),
         {card("A003", CardFamily::sonyXDCAM, "A"), card("A001", CardFamily::sonyXDCAM, "A"),
          card("A002", CardFamily::sonyXDCAM, "A"),  // the letter counts, however full the entry is
          card("C001", CardFamily::sonyXDCAM, "C", "ILME-FX6"),  // the model

@@ -20,7 +20,7 @@ protected:
 };
 
 ProjectDestination drive(const QString& uuid) {
-    return ProjectDestination(uuid, uuid, uuid);
+    return {.volumeUUID = uuid, .name = uuid, .physicalIdentity = uuid};
 }
 
 TEST_F(ProjectStoreTest, KeepsProjects) {
@@ -34,8 +34,8 @@ TEST_F(ProjectStoreTest, KeepsProjects) {
         store.setActive(second);
         store.archive(second, true);
         EXPECT_EQ(store.active()->id, second);  // chosen, though archived
-        store.setDayPlan(DayPlan("2026-12-20", {}), first);
-        store.setDayPlan(DayPlan("2026-12-20", {DayPlanEntry()}), first);
+        store.setDayPlan({.day = "2026-12-20"}, first);
+        store.setDayPlan({.day = "2026-12-20", .entries = {{}}}, first);
     }
     ProjectStore store(path);
     EXPECT_EQ(store.active()->id, second);
@@ -86,7 +86,7 @@ TEST_F(ProjectStoreTest, CopiesStartOver) {
     original.dayNumbers = {{"2026-12-20", 4}};
     original.dayOverrides = original.dayNumbers;
     original.destinations = {drive("A")};
-    original.cameras = {CameraEntry("A", "A-Cam", "FX6", "12")};
+    original.cameras = {{.letter = "A", .name = "A-Cam", .model = "FX6", .serial = "12"}};
     store.add(original, false);
 
     const Project copy = *store.duplicate(original.id, "Kopie");

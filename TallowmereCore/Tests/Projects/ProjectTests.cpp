@@ -64,8 +64,9 @@ TEST(Project, KeepsLocationsByDay) {
 
 TEST(Project, FindsCamerasBySerial) {
     Project project("Film");
-    project.cameras = {CameraEntry("A", "A-Cam", "FX6", std::nullopt), CameraEntry("B", "B-Cam", "FX6", "12"),
-                       CameraEntry("C", "C-Cam", "FX6", "12")};
+    project.cameras = {{.letter = "A", .name = "A-Cam", .model = "FX6"},
+                       {.letter = "B", .name = "B-Cam", .model = "FX6", .serial = "12"},
+                       {.letter = "C", .name = "C-Cam", .model = "FX6", .serial = "12"}};
     EXPECT_EQ(project.camera("12"), project.cameras[1]);
     EXPECT_FALSE(project.camera("12 "));
     EXPECT_FALSE(project.camera(std::nullopt));

@@ -20,7 +20,7 @@ CardRecord card(const QString& day, quint64 bytes, const QString& letter = "A",
 }
 
 DayPlan plan(DeviceKind kind, std::optional<QString> letter, qint64 cards) {
-    return DayPlan("today", {DayPlanEntry(kind, "", letter, std::nullopt, cards)});
+    return {.day = "today", .entries = {{.kind = kind, .letter = letter, .expectedCards = cards}}};
 }
 
 TEST(SpaceForecast, CountsWhatThePlanStillOwes) {

@@ -11,8 +11,17 @@
 namespace {
 
 CardRecord sampleCard() {
-    CardRecord card(QUuid::createUuid(), "Ä/001", "fp", CardKind::video, CardFamily::red, "A", "A-Cam",
-                    "A001", "2026-12-31", 3, std::nullopt, "123", std::nullopt);
+    CardRecord card{.projectID = QUuid::createUuid(),
+                    .cardName = "Ä/001",
+                    .fingerprint = "fp",
+                    .kind = CardKind::video,
+                    .family = CardFamily::red,
+                    .serial = "123",
+                    .letter = "A",
+                    .cameraName = "A-Cam",
+                    .roll = "A001",
+                    .day = "2026-12-31",
+                    .dayNumber = 3};
     card.files = {{"a.mov", std::numeric_limits<quint64>::max()}, {"ü.mov", 0}};
     card.createdAt = dateFromSeconds(1798723406.1234567);
     card.issues = {Issue(Severity::error, "clip-gap", {"eins", "one"}, "a.mov", true)};

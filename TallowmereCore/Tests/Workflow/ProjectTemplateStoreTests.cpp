@@ -38,8 +38,8 @@ TEST(ProjectTemplate, LeavesOutWhatBelongsToOneProduction) {
     film.reportRecipients = "a@example.com";
     film.firstShootDay = film.createdAt;
     film.archived = true;
-    film.destinations = {ProjectDestination("A", "A", "A")};
-    film.cameras = {CameraEntry("A", "A-Cam", "FX6", "12")};
+    film.destinations = {{.volumeUUID = "A", .name = "A", .physicalIdentity = "A"}};
+    film.cameras = {{.letter = "A", .name = "A-Cam", .model = "FX6", .serial = "12"}};
     film.lockTestedModels = {"FX6"};
     film.dayNumber("2026-12-20");
     film.dayOverrides = film.dayNumbers;

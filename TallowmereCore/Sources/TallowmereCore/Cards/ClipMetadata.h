@@ -49,9 +49,6 @@ struct ClipMetadata {
     QList<QString> sources;  // the sources that contributed, in the order in which they did
     std::optional<QString> unreadable;
 
-    ClipMetadata() = default;
-    ClipMetadata(QString name, QString path) : name(std::move(name)), path(std::move(path)) {}
-
     std::optional<Timecode> timecode() const { return fileTimecode ? fileTimecode : audioTimecode; }
 
     JSON_FIELDS(ClipMetadata, name, path, cameraName, model, serial, codec, width, height, fps,

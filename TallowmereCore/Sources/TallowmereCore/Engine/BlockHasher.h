@@ -19,7 +19,7 @@ public:
 private:
     struct Lane {
         std::unique_ptr<StreamingHasher> hasher;
-        std::mutex lock;
+        std::mutex lock;  // guards all but the thread
         std::condition_variable changed;
         std::deque<BlockPtr> queue;
         bool ended = false;

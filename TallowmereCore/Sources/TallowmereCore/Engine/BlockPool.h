@@ -37,7 +37,7 @@ private:
 
     const size_t fullSize;
     const size_t room;
-    std::mutex lock;
+    std::mutex lock;  // guards what follows
     std::condition_variable freed;
     size_t used = 0;
     // Used again, because mapping fresh memory costs as much as reading a card.

@@ -29,7 +29,7 @@ private:
     using Clock = std::chrono::steady_clock;
     using Seconds = std::chrono::duration<double>;
 
-    std::mutex lock;
+    std::mutex lock;  // guards what follows
     Clock::time_point since;
     Seconds sum{0};
     int calls = 0;

@@ -15,12 +15,11 @@ void CheckPhase::verifyAndSecondRead() {
     // A card that hung while it was copied is not waited for again.
     if (context->card->device->isGivenUp()) cardHung();
     const bool readsCard = context->options.secondSourceRead && !cardGaveUp;
-    // Only silence after the read-back counts against the card: until then nobody waits for it.
-    conductor.watchesCard = false;
-    conductor.onSilence = nullptr;
     const ReadPassPtr card = readsCard ? startSecondRead() : nullptr;
 
     if (context->options.verify) {
+        // Only silence after the read-back counts against the card: until then nobody waits for it.
+        const Conductor::CardUnwatched unwatched(conductor);
         job.phase = JobPhase::verifying;
         job.verifyStarted = clock.now();
         const std::vector<ReadBack> readBacks = startReadBack();
@@ -29,7 +28,6 @@ void CheckPhase::verifyAndSecondRead() {
         job.verifyEnded = clock.now();
         onStateChange();
     }
-    conductor.watchesCard = true;
     if (!readsCard) return;
 
     awaitSecondRead(card);
@@ -74,8 +72,7 @@ void CheckPhase::awaitReadBack(const std::vector<ReadBack>& readBacks, const Rea
         total += readBack.pass->bytesTotal();
         files += qint64(readBack.pass->list().size());
     }
-    conductor.beginPhase(JobPhase::verifying, total, files);
-    conductor.count = [&](CopyProgress& progress) {
+    const Conductor::Phase phase(conductor, JobPhase::verifying, total, files, [&](CopyProgress& progress) {
         progress.bytesDone = 0;
         progress.perDestination = QList<double>(job.destinations.size(), 1.0);
         for (const auto& [destination, pass] : readBacks) {
@@ -87,7 +84,7 @@ void CheckPhase::awaitReadBack(const std::vector<ReadBack>& readBacks, const Rea
         if (!card) return;
         progress.cardBytesDone = card->bytesDone();
         progress.cardBytesTotal = card->bytesTotal();
-    };
+    });
     conductor.await([&] {
         qint64 done = 0;
         bool finished = true;
@@ -101,7 +98,6 @@ void CheckPhase::awaitReadBack(const std::vector<ReadBack>& readBacks, const Rea
         }
         return finished;
     });
-    conductor.count = nullptr;
     if (context->isCancelled()) throw TMError::cancelled();
 }
 
@@ -130,12 +126,11 @@ void CheckPhase::judge(qsizetype destination, const ReadPass::File& file, const 
     copy.verifiedHash = read.hashes.value(file.algorithms.first());
     copy.message = isRight ? std::nullopt : std::optional(u"hash mismatch"_s);
     if (isRight) return;
-    recorder.raise(Severity::error, "verify-failed",
-                   {u"Prüfung fehlgeschlagen auf „"_s + state.volumeName + u"“: "_s + file.relativePath +
-                        u" stimmt nicht mit der Karte überein."_s,
-                    u"Verification failed on “"_s + state.volumeName + u"”: "_s + file.relativePath +
-                        u" does not match the card."_s},
-                   file.relativePath);
+    recorder.raise(
+        Severity::error, "verify-failed",
+        text("Prüfung fehlgeschlagen auf „%1“: %2 stimmt nicht mit der Karte überein.",
+             "Verification failed on “%1”: %2 does not match the card.", state.volumeName, file.relativePath),
+        file.relativePath);
 }
 
 // --- the card ----------------------------------------------------------------------------------------------
@@ -150,17 +145,17 @@ ReadPassPtr CheckPhase::startSecondRead() {
 }
 
 void CheckPhase::awaitSecondRead(const ReadPassPtr& pass) {
-    conductor.beginPhase(JobPhase::secondRead, pass->bytesTotal(), qint64(pass->list().size()));
-    conductor.count = [&](CopyProgress& progress) {
+    const auto count = [&](CopyProgress& progress) {
         progress.bytesDone = pass->bytesDone();
         progress.filesDone = pass->filesDone();
         progress.currentFile = pass->currentFile();
         progress.cardBytesDone = progress.bytesDone;
         progress.cardBytesTotal = pass->bytesTotal();
     };
+    const Conductor::Phase phase(conductor, JobPhase::secondRead, pass->bytesTotal(),
+                                 qint64(pass->list().size()), count);
     context->card->device->signOfLife();
     conductor.await([&] { return pass->isFinished(); });
-    conductor.count = nullptr;
     if (context->isCancelled()) throw TMError::cancelled();
 }
 
@@ -172,8 +167,8 @@ void CheckPhase::applySecondRead(const ReadPass& pass) {
         if (!outcomes[i].read) {
             const TMError error = outcomes[i].error.value_or(context->silenceError());
             recorder.raise(Severity::error, "second-read",
-                           {u"Zweites Lesen fehlgeschlagen: "_s + path + u": "_s + error.text().de,
-                            u"Second read failed: "_s + path + u": "_s + error.text().en},
+                           text("Zweites Lesen fehlgeschlagen: %1: %2", "Second read failed: %1: %2", path,
+                                error.text()),
                            path);
             job.secondReadDone = false;
             continue;
@@ -184,9 +179,9 @@ void CheckPhase::applySecondRead(const ReadPass& pass) {
         job.secondReadDone = false;
         recorder.raise(
             Severity::error, "second-read-mismatch",
-            {u"Beim zweiten Lesen lieferte die Karte für "_s + path +
-                 u" andere Daten. Karte und Kartenleser gelten als verdächtig."_s,
-             u"The second read returned different data for "_s + path + u". Card and reader are suspect."_s},
+            text("Beim zweiten Lesen lieferte die Karte für %1 andere Daten. Karte und Kartenleser gelten "
+                 "als verdächtig.",
+                 "The second read returned different data for %1. Card and reader are suspect.", path),
             path, true);
     }
 }
@@ -194,13 +189,14 @@ void CheckPhase::applySecondRead(const ReadPass& pass) {
 void CheckPhase::cardHung() {
     cardGaveUp = true;
     job.secondReadDone = false;
-    const QString limit = QString::number(qRound64(context->patience.count()));
+
     recorder.raise(
         Severity::warning, "second-read-hung",
-        {u"Kopien geprüft, Karte nicht bestätigt: Die Karte antwortet beim zweiten Lesen seit "_s + limit +
-             u" s nicht mehr. Karte abziehen, Kartenleser prüfen und die Karte nicht formatieren."_s,
-         u"Copies verified, card not confirmed: the card stopped answering during the second read ("_s +
-             limit + u" s). Pull the card, check the reader and do not format the card."_s},
+        text("Kopien geprüft, Karte nicht bestätigt: Die Karte antwortet beim zweiten Lesen seit %1 s nicht "
+             "mehr. Karte abziehen, Kartenleser prüfen und die Karte nicht formatieren.",
+             "Copies verified, card not confirmed: the card stopped answering during the second read (%1 s). "
+             "Pull the card, check the reader and do not format the card.",
+             qRound64(context->patience.count())),
         std::nullopt, true);
 }
 
@@ -208,8 +204,7 @@ void CheckPhase::cardHung() {
 
 void CheckPhase::finalCheck() {
     job.phase = JobPhase::finalCheck;
-    conductor.beginPhase(JobPhase::finalCheck, 0, 0);
-    conductor.watchesCard = true;
+    const Conductor::Phase phase(conductor, JobPhase::finalCheck);
     const bool cardIsFine = cardGaveUp || cardIsUnchanged();
     job.finalCheckPassed = copiesAreComplete() && cardIsFine;
     if (context->isCancelled()) throw TMError::cancelled();
@@ -245,13 +240,12 @@ bool CheckPhase::cardIsUnchanged() {
         return std::count_if(from.keyBegin(), from.keyEnd(),
                              [&](const QString& path) { return !in.contains(path); });
     };
-    const QString added = QString::number(countMissing(found, expected));
-    const QString missing = QString::number(countMissing(expected, found));
+    const qint64 added = countMissing(found, expected);
+    const qint64 missing = countMissing(expected, found);
     job.sourceChanged = true;
     recorder.raise(Severity::error, "source-count",
-                   {u"Die Karte hat sich verändert: "_s + added + u" neu, "_s + missing +
-                        u" fehlen, Größen abweichend."_s,
-                    u"The card changed: "_s + added + u" added, "_s + missing + u" missing."_s});
+                   text("Die Karte hat sich verändert: %1 neu, %2 fehlen, Größen abweichend.",
+                        "The card changed: %1 added, %2 missing.", added, missing));
     return false;
 }
 

@@ -10,19 +10,23 @@ constexpr Device::Seconds patienceWhenCancelled(10);
 Conductor::Conductor(CopyContextPtr context, std::function<void(const CopyProgress&)> onProgress)
     : context(std::move(context)), onProgress(std::move(onProgress)) {}
 
-void Conductor::beginPhase(JobPhase phase, quint64 bytesTotal, qint64 filesTotal) {
-    progress = {};
-    progress.phase = phase;
-    progress.bytesTotal = bytesTotal;
-    progress.filesTotal = filesTotal;
-    count = nullptr;
-    meter.reset();
+Conductor::Phase::Phase(Conductor& conductor, JobPhase phase, quint64 bytesTotal, qint64 filesTotal,
+                        std::function<void(CopyProgress&)> count,
+                        std::function<void(const CopyPlacePtr&)> onSilence)
+    : conductor(conductor) {
+    conductor.progress = {};
+    conductor.progress.phase = phase;
+    conductor.progress.bytesTotal = bytesTotal;
+    conductor.progress.filesTotal = filesTotal;
+    conductor.meter.reset();
+    conductor.count = std::move(count);
+    conductor.onSilence = std::move(onSilence);
 }
 
-void Conductor::endPhase() {
-    if (count) count(progress);
-    count = nullptr;
-    onSilence = nullptr;
+Conductor::Phase::~Phase() {
+    if (conductor.count) conductor.count(conductor.progress);
+    conductor.count = nullptr;
+    conductor.onSilence = nullptr;
 }
 
 void Conductor::report(bool hasNewFileCounts) {
@@ -35,7 +39,7 @@ void Conductor::report(bool hasNewFileCounts) {
 void Conductor::await(const std::function<bool()>& ready, std::chrono::milliseconds betweenLooks) {
     while (!ready()) {
         context->mailbox.wait(betweenLooks);
-        if (watchesCard) giveUpSilent(context->card);
+        if (watchesCard && context->card) giveUpSilent(context->card);
         for (const CopyPlacePtr& drive : context->drives) giveUpSilent(drive);
         report(false);
     }

@@ -13,18 +13,36 @@ public:
 
     const CopyContextPtr context;
 
-    // What the current phase is about. `count` brings the byte counts up to date before a record goes out.
+    // What the current phase is about.
     CopyProgress progress;
-    std::function<void(CopyProgress&)> count;
-    void beginPhase(JobPhase phase, quint64 bytesTotal, qint64 filesTotal);
-    // Lets go of what the phase had set: it may point to what ends with the phase.
-    void endPhase();
+    // Lives as long as a phase. `count` brings the byte counts up to date before a record goes out, and
+    // `onSilence` is told of every place that was given up: both may point to what ends with the phase.
+    class Phase {
+    public:
+        Phase(Conductor& conductor, JobPhase phase, quint64 bytesTotal = 0, qint64 filesTotal = 0,
+              std::function<void(CopyProgress&)> count = nullptr,
+              std::function<void(const CopyPlacePtr&)> onSilence = nullptr);
+        ~Phase();
+        Phase(const Phase&) = delete;
+        Phase& operator=(const Phase&) = delete;
+
+    private:
+        Conductor& conductor;
+    };
     // Records with new file counts always go out, others only now and then.
     void report(bool hasNewFileCounts);
 
-    // Told of every place that was given up.
-    std::function<void(const CopyPlacePtr&)> onSilence;
-    bool watchesCard = true;
+    // While it lives, a silent card is not given up.
+    class CardUnwatched {
+    public:
+        explicit CardUnwatched(Conductor& conductor) : conductor(conductor) { conductor.watchesCard = false; }
+        ~CardUnwatched() { conductor.watchesCard = true; }
+        CardUnwatched(const CardUnwatched&) = delete;
+        CardUnwatched& operator=(const CardUnwatched&) = delete;
+
+    private:
+        Conductor& conductor;
+    };
 
     void await(const std::function<bool()>& ready,
                std::chrono::milliseconds betweenLooks = std::chrono::milliseconds(100));
@@ -58,4 +76,7 @@ private:
 
     const std::function<void(const CopyProgress&)> onProgress;
     ProgressMeter meter;
+    std::function<void(CopyProgress&)> count;
+    std::function<void(const CopyPlacePtr&)> onSilence;
+    bool watchesCard = true;
 };

@@ -13,6 +13,7 @@
 #include "Files/HeldFolder.h"
 #include "Platform/Mounts.h"
 #include "Support/CancelToken.h"
+#include "Support/TimedCall.h"
 
 // One end of a copy: the card, or the roll folder on a drive.
 struct CopyPlace {
@@ -37,7 +38,7 @@ using CopyPlacePtr = std::shared_ptr<CopyPlace>;
 struct CopyContext {
     CopyOptions options;
     std::shared_ptr<CancelToken> cancel;
-    Device::Seconds patience{60};  // how long a device may be silent
+    Device::Seconds patience{devicePatience};
     QList<HashAlgorithm> algorithms;
 
     CopyPlacePtr card;

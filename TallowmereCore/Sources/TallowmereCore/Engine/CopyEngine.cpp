@@ -87,13 +87,10 @@ JobState CopyEngine::run(JobState& job) {
         const auto* own = dynamic_cast<const TMError*>(&error);
         const bool isCancelled = own && own->isCancelled();
         if (!isCancelled) {
-            const LText text = errorText(error);
-            recorder.raise(Severity::error, "engine", {u"Fehler: "_s + text.de, u"Error: "_s + text.en});
+            recorder.raise(Severity::error, "engine", text("Fehler: %1", "Error: %1", errorText(error)));
         }
         job.phase = isCancelled ? JobPhase::cancelled : JobPhase::failed;
         context->stopped = true;
-        conductor.count = nullptr;
-        conductor.watchesCard = true;
         conductor.awaitCrew();
         removeLeftOvers(conductor);
     }

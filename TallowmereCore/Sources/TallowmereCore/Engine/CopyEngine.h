@@ -4,6 +4,7 @@
 #include "Engine/CopyProgress.h"
 #include "Support/CancelToken.h"
 #include "Support/Clock.h"
+#include "Support/TimedCall.h"
 
 // Copies one card to all destinations of a job with a single read of the card, reads every copy back, reads
 // the card a second time, and leaves the outcome in the job's state. One engine runs one job.
@@ -22,7 +23,7 @@ public:
     std::function<void(const QString&, quint64)> afterBlockRead;
     std::shared_ptr<const Clock> clock = std::make_shared<SystemClock>();
     // How long a card or a drive may go without a sign of life.
-    std::chrono::duration<double> patience{60};
+    std::chrono::duration<double> patience{devicePatience};
 
     // Never throws: every failure ends up in the state.
     JobState run(JobState& job);

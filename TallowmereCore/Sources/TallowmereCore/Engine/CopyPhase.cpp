@@ -1,11 +1,11 @@
 #include "Engine/CopyPhase.h"
 
 #include <QDir>
-#include <filesystem>
 
 #include "Files/PartialFiles.h"
 #include "Support/ByteFormat.h"
-#include "Volumes/SystemVolumeProvider.h"
+#include "Support/Paths.h"
+#include "Volumes/VolumeFolder.h"
 
 namespace {
 
@@ -18,48 +18,10 @@ constexpr quint64 leastJudgedBytes = 256 * 1024 * 1024;
 
 const QString flushMarker = u".tallowmere-flush"_s;
 
-// Where a destination lies.
-struct Site {
-    QString path;
-    std::optional<Mount> mount;
-    std::optional<QString> volumePath;
-    std::optional<QString> volumeUUID;
-    bool isOnDrive = false;  // on one that can be unplugged
-
-    explicit Site(const DestinationState& destination)
-        : path(QDir::cleanPath(destination.rootPath)),
-          mount(Mounts::holding(path)),
-          volumePath(destination.volumeMountPath),
-          volumeUUID(destination.volumeUUID),
-          isOnDrive(Mounts::isExternal(path)) {
-        if (volumePath) volumePath = QDir::cleanPath(*volumePath);
-    }
-
-    // Without its drive, the path is a folder on the system's disk, or on another drive that took the name.
-    // The path may also lead to the drive by a link.
-    bool hasItsVolume() const {
-        const QString place = volumePath.value_or(mount ? mount->mountPoint : QString());
-        if (isOnDrive && (!mount || !Mounts::isExternal(place) || place != mount->mountPoint)) return false;
-        if (!volumeUUID && !Mounts::isExternal(place)) return QFileInfo(place).isDir();
-        const auto found = Mounts::holding(place);
-        if (!found || found->mountPoint != place) return false;
-        const auto volume = volumeUUID ? SystemVolumeProvider().info(place) : std::nullopt;
-        return !volume || !volume->uuid || volume->uuid == volumeUUID;
-    }
-
-    std::shared_ptr<const HeldFolder> makeFolder() const {
-        if (isOnDrive) return std::make_shared<const HeldFolder>(HeldFolder::makeOn(mount->mountPoint, path));
-        std::error_code error;
-        std::filesystem::create_directories(QFile::encodeName(path).toStdString(), error);
-        if (error) throw TMError::io(u"create "_s + path, error.value());
-        return std::make_shared<const HeldFolder>(path);
-    }
-};
-
 // A new folder that a power cut undoes would take all copies in it along.
 void syncParents(QString folder, const QString& mountPoint) {
     while (folder != mountPoint && folder.size() > 1) {
-        folder = QFileInfo(folder).path();
+        folder = Paths::parent(folder);
         try {
             RawIO::syncFolder(folder);
         } catch (const TMError& error) {
@@ -96,9 +58,11 @@ void CopyPhase::prepareDestinations(bool isResumed) {
             job.destinations.cbegin(), job.destinations.cbegin() + i, [&](const DestinationState& other) {
                 return QDir::cleanPath(other.rootPath) == QDir::cleanPath(destination.rootPath);
             });
-        const Site site(destination);
+        const QString path = QDir::cleanPath(destination.rootPath);
+        const VolumeFolder::Volume volume{destination.volumeMountPath, destination.volumeUUID};
         const CopyPlacePtr drive = context->drives[size_t(i)];
-        if (site.mount && Mounts::isConnected(*site.mount)) drive->mount = site.mount;
+        const auto mount = Mounts::holding(path);
+        if (mount && Mounts::isConnected(*mount)) drive->mount = mount;
         QList<ScannedFile> expected;
         for (const ScannedFile& file : job.files) {
             const DestFileStatus status = destination.status(file.relativePath);
@@ -107,37 +71,36 @@ void CopyPhase::prepareDestinations(bool isResumed) {
                  status == DestFileStatus::verified))
                 expected << file;
         }
-        preparations.push_back(conductor.send(
-            drive, [context = context, drive, site, isTaken, expected, folders = job.directories] {
-                Prepared result;
-                const Device::Use use(*drive->device);
-                try {
-                    result.isGone = isTaken || !site.hasItsVolume();
-                    if (result.isGone) return result;
-                    drive->device->signOfLife();  // asking for its id may have taken seconds
-                    const auto folder = site.makeFolder();
-                    syncParents(site.path, site.mount ? site.mount->mountPoint : u"/"_s);
+        preparations.push_back(conductor.send(drive, [context = context, drive, path, volume, mount, isTaken,
+                                                      expected, folders = job.directories] {
+            Prepared result;
+            const Device::Use use(*drive->device);
+            try {
+                if (isTaken) throw TMError::io(u"open "_s + path, ENODEV);
+                const auto folder = std::make_shared<const HeldFolder>(VolumeFolder::make(path, volume));
+                drive->device->signOfLife();  // asking for its id may have taken seconds
+                syncParents(path, mount ? mount->mountPoint : u"/"_s);
+                drive->device->signOfLife();
+                for (const QString& name : folders) {
+                    folder->makeFolder(name);
                     drive->device->signOfLife();
-                    for (const QString& name : folders) {
-                        folder->makeFolder(name);
-                        drive->device->signOfLife();
-                    }
-                    PartialFiles::removeLeftOvers(folder->heldPath(), [&] {
-                        drive->device->signOfLife();
-                        return !context->isCancelled() && !drive->device->isGivenUp();
-                    });
-                    for (const ScannedFile& file : expected) {
-                        const auto status = folder->stat(file.relativePath);
-                        if (!status || quint64(status->st_size) != file.size)
-                            result.undone << file.relativePath;
-                        drive->device->signOfLife();
-                    }
-                    result.folder = folder;
-                } catch (const TMError& error) {
-                    result.error = error;
                 }
-                return result;
-            }));
+                PartialFiles::removeLeftOvers(folder->heldPath(), [&] {
+                    drive->device->signOfLife();
+                    return !context->isCancelled() && !drive->device->isGivenUp();
+                });
+                for (const ScannedFile& file : expected) {
+                    const auto status = folder->stat(file.relativePath);
+                    if (!status || quint64(status->st_size) != file.size) result.undone << file.relativePath;
+                    drive->device->signOfLife();
+                }
+                result.folder = folder;
+            } catch (const TMError& error) {
+                result.isGone = error.errorNumber() == ENODEV;
+                if (!result.isGone) result.error = error;
+            }
+            return result;
+        }));
     }
     for (qsizetype i = 0; i < job.destinations.size(); ++i) {
         const CopyPlacePtr& drive = context->drives[size_t(i)];
@@ -206,11 +169,9 @@ void CopyPhase::checkSlowDestinations() {
         if (destination.bytesWritten <= leastJudgedBytes || speed >= threshold) continue;
         const QString slow = ByteFormat::speed(speed);
         const QString fast = ByteFormat::speed(fastest);
-        recorder.raise(
-            Severity::warning, "slow-disk",
-            {u'„' + destination.volumeName + u"“ schreibt auffällig langsam ("_s + slow + u" gegenüber "_s +
-                 fast + u")."_s,
-             u'“' + destination.volumeName + u"” is unusually slow ("_s + slow + u" vs "_s + fast + u")."_s});
+        recorder.raise(Severity::warning, "slow-disk",
+                       text("„%1“ schreibt auffällig langsam (%2 gegenüber %3).",
+                            "“%1” is unusually slow (%2 vs %3).", destination.volumeName, slow, fast));
     }
 }
 
@@ -266,9 +227,8 @@ FileCopyPtr CopyPhase::start(const ScannedFile& file) {
 }
 
 void CopyPhase::copyFiles() {
-    conductor.beginPhase(JobPhase::copying, job.totalBytes(), job.files.size());
     quint64 finishedBytes = 0;
-    conductor.count = [&](CopyProgress& progress) {
+    const auto count = [&](CopyProgress& progress) {
         progress.bytesDone = finishedBytes;
         for (const FileCopyPtr& copy : line)
             if (copy) progress.bytesDone += std::min(copy->bytesDone(), copy->file.size);
@@ -278,13 +238,15 @@ void CopyPhase::copyFiles() {
                 progress.slowDrives[job.destinations[i].volumeUUID.value_or(job.destinations[i].volumeName)] =
                     *speed;
     };
-    conductor.onSilence = [&](const CopyPlacePtr& place) {
+    const auto onSilence = [&](const CopyPlacePtr& place) {
         place->failure = context->silenceError();
         for (const FileCopyPtr& copy : line) {
             if (!copy) continue;
             place == context->card ? copy->loseCard(*place->failure) : copy->loseDrive(place);
         }
     };
+    const Conductor::Phase phase(conductor, JobPhase::copying, job.totalBytes(), job.files.size(), count,
+                                 onSilence);
 
     openCard();
     try {
@@ -310,11 +272,9 @@ void CopyPhase::copyFiles() {
         context->stopped = true;
         conductor.awaitCrew();
         endLine();
-        conductor.endPhase();
         throw;
     }
     conductor.awaitCrew();
-    conductor.endPhase();
 }
 
 // Of the files that were on their way when the run ended, those count that are in place.

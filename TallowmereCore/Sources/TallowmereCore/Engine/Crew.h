@@ -24,7 +24,7 @@ public:
 
 private:
     struct Worker {
-        std::mutex lock;
+        std::mutex lock;  // guards all but the thread
         std::condition_variable changed;
         std::function<void()> work;
         std::shared_ptr<Device> device;
@@ -36,6 +36,6 @@ private:
         void run();
     };
 
-    std::mutex lock;
+    std::mutex lock;  // guards what follows
     std::vector<std::shared_ptr<Worker>> workers;
 };

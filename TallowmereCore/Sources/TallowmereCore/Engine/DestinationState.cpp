@@ -2,16 +2,13 @@
 
 #include "Support/Paths.h"
 
-DestinationState::DestinationState(const QString& rollFolder, const VolumeInfo& volume)
-    : DestinationState(rollFolder, volume.uuid, volume.name, volume.physicalIdentity, volume.mountPath) {}
-
-DestinationState::DestinationState(QString rootPath, std::optional<QString> volumeUUID, QString volumeName,
-                                   QString physicalIdentity, std::optional<QString> volumeMountPath)
-    : rootPath(std::move(rootPath)),
-      volumeUUID(std::move(volumeUUID)),
-      volumeName(std::move(volumeName)),
-      physicalIdentity(std::move(physicalIdentity)),
-      volumeMountPath(std::move(volumeMountPath)) {}
+DestinationState DestinationState::on(const VolumeInfo& volume, const QString& rollFolder) {
+    return {.rootPath = rollFolder,
+            .volumeUUID = volume.uuid,
+            .volumeName = volume.name,
+            .physicalIdentity = volume.physicalIdentity,
+            .volumeMountPath = volume.mountPath};
+}
 
 DestFileStatus DestinationState::status(const QString& relativePath) const {
     const auto file = files.find(relativePath);

@@ -40,10 +40,7 @@ struct DestinationState {
     double writeSeconds = 0;
     std::optional<QString> volumeMountPath;  // when the job was made; finds the folder again after a remount
 
-    DestinationState() = default;
-    DestinationState(const QString& rollFolder, const VolumeInfo& volume);
-    DestinationState(QString rootPath, std::optional<QString> volumeUUID, QString volumeName,
-                     QString physicalIdentity, std::optional<QString> volumeMountPath);
+    static DestinationState on(const VolumeInfo& volume, const QString& rollFolder);
 
     DestFileStatus status(const QString& relativePath) const;
     bool allVerified() const;

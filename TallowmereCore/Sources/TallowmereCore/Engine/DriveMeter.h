@@ -30,9 +30,9 @@ private:
     };
 
     const Uptime clock;
-    mutable std::mutex lock;
-    std::deque<Span> spans;  // of the last 15 s; they never overlap
-    int active = 0;          // write calls in progress
-    double since = 0;        // start of the time that they have not yet accounted for
+    mutable std::mutex lock;  // guards what follows
+    std::deque<Span> spans;   // of the last 15 s; they never overlap
+    int active = 0;           // write calls in progress
+    double since = 0;         // start of the time that they have not yet accounted for
     std::optional<double> first;
 };

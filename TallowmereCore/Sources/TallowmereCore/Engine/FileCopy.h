@@ -54,7 +54,7 @@ private:
     std::unique_ptr<Device::Ticket> ticket;  // for the first read: the card is read in the job's order
     std::atomic<quint64> bytesRead = 0;
 
-    mutable std::mutex lock;
+    mutable std::mutex lock;  // guards what follows
     std::vector<Part> started;
     std::vector<Entry> entries;
     std::exception_ptr failure;

@@ -53,9 +53,7 @@ void JobRecorder::record(const ScannedFile& file, qsizetype destination, const D
 void JobRecorder::sourceUnreadable(const ScannedFile& file, const TMError& error) {
     const QString& path = file.relativePath;
     raise(Severity::error, "source-read",
-          {u"Quelle nicht lesbar: "_s + path + u": "_s + error.text().de,
-           u"Cannot read source: "_s + path + u": "_s + error.text().en},
-          path);
+          text("Quelle nicht lesbar: %1: %2", "Cannot read source: %1: %2", path, error.text()), path);
 }
 
 void JobRecorder::notCopied(const ScannedFile& file, const SourceRead& read,
@@ -68,16 +66,15 @@ void JobRecorder::notCopied(const ScannedFile& file, const SourceRead& read,
     } else if (read.changed) {
         job.sourceChanged = true;
         raise(Severity::error, "source-changed",
-              {path + u" hat sich während des Kopierens auf der Karte verändert. Die Datei gilt als "
-                      "fehlgeschlagen."_s,
-               path + u" changed on the card while copying. The file is marked as failed."_s},
+              text("%1 hat sich während des Kopierens auf der Karte verändert. Die Datei gilt als "
+                   "fehlgeschlagen.",
+                   "%1 changed on the card while copying. The file is marked as failed.", path),
               path);
         message = u"source changed"_s;
     } else {
         raise(Severity::error, "source-unstable",
-              {u"Die Karte lieferte beim erneuten Lesen andere Daten: "_s + path + u". Kartenleser prüfen."_s,
-               u"The card returned different data on a repeated read: "_s + path +
-                   u". Check the card reader."_s},
+              text("Die Karte lieferte beim erneuten Lesen andere Daten: %1. Kartenleser prüfen.",
+                   "The card returned different data on a repeated read: %1. Check the card reader.", path),
               path);
         message = u"source unstable"_s;
     }
@@ -91,8 +88,8 @@ void JobRecorder::sourceHashes(const ScannedFile& file, const QMap<HashAlgorithm
     if (earlier != job.sourceHashes.constEnd() && job.sourceHash(path) != hashes.value(job.primary())) {
         job.sourceChanged = true;
         raise(Severity::error, "source-changed",
-              {u"Die Datei "_s + path + u" hat sich auf der Karte seit dem letzten Lauf geändert."_s,
-               path + u" changed on the card since the previous run."_s},
+              text("Die Datei %1 hat sich auf der Karte seit dem letzten Lauf geändert.",
+                   "%1 changed on the card since the previous run.", path),
               path);
     }
     QMap<QString, QString> byName;
@@ -127,21 +124,18 @@ void JobRecorder::conflict(const ScannedFile& file, qsizetype destination, const
     record(file, destination,
            {DestFileStatus::conflict, hash.isEmpty() ? std::nullopt : std::optional(hash),
             u"different file exists"_s, std::nullopt});
-    raise(
-        Severity::error, "conflict",
-        {u"Auf „"_s + volume + u"“ liegt bereits eine andere Datei "_s + path +
-             u". Sie wurde nicht angefasst."_s,
-         u"A different file "_s + path + u" already exists on “"_s + volume + u"”. It was left untouched."_s},
-        path, true);
+    raise(Severity::error, "conflict",
+          text("Auf „%1“ liegt bereits eine andere Datei %2. Sie wurde nicht angefasst.",
+               "A different file %2 already exists on “%1”. It was left untouched.", volume, path),
+          path, true);
 }
 
 void JobRecorder::ownCopyReplaced(const ScannedFile& file, qsizetype destination) {
     const QString& path = file.relativePath;
     const QString volume = job.destinations[destination].volumeName;
     raise(Severity::info, "own-copy-replaced",
-          {path + u" auf „"_s + volume +
-               u"“ war eine fehlerhafte Kopie aus dem abgebrochenen Lauf und wurde ersetzt."_s,
-           path + u" on “"_s + volume + u"” was a faulty copy from the interrupted run and was replaced."_s},
+          text("%1 auf „%2“ war eine fehlerhafte Kopie aus dem abgebrochenen Lauf und wurde ersetzt.",
+               "%1 on “%2” was a faulty copy from the interrupted run and was replaced.", path, volume),
           path);
 }
 
@@ -161,8 +155,8 @@ void JobRecorder::registerDestError(qsizetype destination, const TMError& error,
         markOffline(destination, *reason);
     if (!path || (isHung && state.ioErrors > 1)) return;
     raise(Severity::error, "dest-write",
-          {u"Schreibfehler auf „"_s + state.volumeName + u"“ bei "_s + *path + u": "_s + error.text().de,
-           u"Write error on “"_s + state.volumeName + u"” at "_s + *path + u": "_s + error.text().en},
+          text("Schreibfehler auf „%1“ bei %2: %3", "Write error on “%1” at %2: %3", state.volumeName, *path,
+               error.text()),
           path);
 }
 
@@ -176,9 +170,8 @@ void JobRecorder::markOffline(qsizetype destination, const LText& reason) {
     state.offline = true;
     state.offlineReason = reason.current();
     raise(Severity::error, "dest-offline",
-          {u'„' + state.volumeName + u"“ ist ausgefallen ("_s + reason.de +
-               u"). Die anderen Ziele laufen weiter, der Job setzt fort, sobald die Platte wieder da "
-               "ist."_s,
-           u'“' + state.volumeName + u"” failed ("_s + reason.en +
-               u"). Other destinations continue; the job resumes when the drive returns."_s});
+          text("„%1“ ist ausgefallen (%2). Die anderen Ziele laufen weiter, der Job setzt fort, sobald die "
+               "Platte wieder da ist.",
+               "“%1” failed (%2). Other destinations continue; the job resumes when the drive returns.",
+               state.volumeName, reason));
 }

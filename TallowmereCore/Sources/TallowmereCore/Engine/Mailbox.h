@@ -27,7 +27,7 @@ private:
         bool done = false;
     };
 
-    std::mutex lock;
+    std::mutex lock;                  // guards what follows
     std::condition_variable changed;  // wakes the run's thread
     std::condition_variable handled;  // wakes callers
     std::deque<std::shared_ptr<Call>> calls;

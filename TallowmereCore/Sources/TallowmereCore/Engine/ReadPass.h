@@ -46,7 +46,7 @@ private:
     quint64 total = 0;
     std::atomic<quint64> bytes = 0;
 
-    mutable std::mutex lock;
+    mutable std::mutex lock;  // guards what follows
     std::vector<Outcome> results;
     size_t taken = 0;
     qint64 done = 0;

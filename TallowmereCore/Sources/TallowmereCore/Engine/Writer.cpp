@@ -6,6 +6,7 @@
 #include "Engine/ReadBlocks.h"
 #include "Files/PartialFiles.h"
 #include "Platform/FileIO.h"
+#include "Support/Paths.h"
 
 namespace {
 
@@ -148,14 +149,12 @@ void Writer::timed(quint64 bytes, Work work) {
 }
 
 void Writer::write() {
-    const qsizetype slash = file.relativePath.lastIndexOf(u'/');
-    const QString parent = file.relativePath.left(std::max<qsizetype>(0, slash));
     const QString temporary =
-        file.relativePath.left(slash + 1) + PartialFiles::nameFor(file.relativePath.mid(slash + 1));
+        Paths::sibling(file.relativePath, PartialFiles::nameFor(Paths::name(file.relativePath)));
     RawIO::File output;
     {
         const Device::Use use(*drive->device);
-        drive->folder->makeFolder(parent);
+        drive->folder->makeFolder(Paths::parent(file.relativePath));
         output = RawIO::File(drive->folder->createExclusive(temporary));
         PartialFiles::claim(output.fd());
         FileIO::preallocate(output.fd(), file.size);

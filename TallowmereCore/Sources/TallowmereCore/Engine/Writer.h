@@ -62,7 +62,7 @@ private:
     const bool replaces;
     const size_t capacity;  // blocks in the queue
 
-    std::mutex lock;
+    std::mutex lock;  // guards what follows
     std::condition_variable changed;
     Task task;
     std::deque<BlockPtr> queue;

@@ -7,7 +7,7 @@
 
 namespace {
 
-std::mutex lock;
+std::mutex lock;  // guards what follows
 std::optional<QString> overriding;
 
 }  // namespace

@@ -9,21 +9,14 @@
 
 #include "Platform/FileIO.h"
 #include "Platform/Mounts.h"
+#include "Support/Paths.h"
 #include "Support/TMError.h"
 
 namespace {
 
-QString parentOf(const QString& relativePath) {
-    return relativePath.left(std::max<qsizetype>(0, relativePath.lastIndexOf(u'/')));
-}
-
-QString nameOf(const QString& relativePath) {
-    return relativePath.mid(relativePath.lastIndexOf(u'/') + 1);
-}
-
 // A path that the system resolves through an open folder, wherever that is mounted by now.
 QString through(int folder, const QString& name) {
-    return u"/proc/self/fd/%1/"_s.arg(folder) + name;
+    return FileIO::heldPath(folder) + u'/' + name;
 }
 
 }  // namespace
@@ -59,10 +52,10 @@ QString HeldFolder::fullPath(const QString& relativePath) const {
 template <class Work>
 auto HeldFolder::reach(const QString& operation, const QString& relativePath, Work work) const {
     const QString text = operation + u' ' + fullPath(relativePath);
-    const RawIO::File place(FileIO::openBelow(folder.fd(), parentOf(relativePath)));
+    const RawIO::File place(FileIO::openBelow(folder.fd(), Paths::parent(relativePath)));
     if (!place.isOpen()) throw TMError::io(text, errno);
     try {
-        return work(through(place.fd(), nameOf(relativePath)));
+        return work(through(place.fd(), Paths::name(relativePath)));
     } catch (const TMError& error) {
         throw TMError::io(text, error.errorNumber());
     }
@@ -70,7 +63,7 @@ auto HeldFolder::reach(const QString& operation, const QString& relativePath, Wo
 
 void HeldFolder::makeFolder(const QString& relativePath) const {
     if (relativePath.isEmpty() || RawIO::File(FileIO::openBelow(folder.fd(), relativePath)).isOpen()) return;
-    makeFolder(parentOf(relativePath));
+    makeFolder(Paths::parent(relativePath));
     reach(u"create"_s, relativePath, [](const QString& path) {
         if (mkdir(QFile::encodeName(path).constData(), 0755) != 0 && errno != EEXIST)
             throw TMError::io({}, errno);
@@ -89,13 +82,13 @@ int HeldFolder::createExclusive(const QString& relativePath) const {
 }
 
 std::optional<struct stat> HeldFolder::stat(const QString& relativePath) const {
-    const RawIO::File place(FileIO::openBelow(folder.fd(), parentOf(relativePath)));
-    return place.isOpen() ? RawIO::stat(through(place.fd(), nameOf(relativePath))) : std::nullopt;
+    const RawIO::File place(FileIO::openBelow(folder.fd(), Paths::parent(relativePath)));
+    return place.isOpen() ? RawIO::stat(through(place.fd(), Paths::name(relativePath))) : std::nullopt;
 }
 
 void HeldFolder::putInPlace(const QString& temporary, const QString& final, bool replace) const {
     reach(u"rename"_s, final, [&](const QString& target) {
-        const QString source = parentOf(target) + u'/' + nameOf(temporary);
+        const QString source = Paths::parent(target) + u'/' + Paths::name(temporary);
         if (!replace) return RawIO::renameExclusive(source, target);
         if (rename(QFile::encodeName(source).constData(), QFile::encodeName(target).constData()) != 0)
             throw TMError::io({}, errno);
@@ -107,8 +100,8 @@ void HeldFolder::syncFolder(const QString& relativePath) const {
 }
 
 void HeldFolder::removeFile(const QString& relativePath) const {
-    const RawIO::File place(FileIO::openBelow(folder.fd(), parentOf(relativePath)));
-    if (place.isOpen()) unlinkat(place.fd(), QFile::encodeName(nameOf(relativePath)).constData(), 0);
+    const RawIO::File place(FileIO::openBelow(folder.fd(), Paths::parent(relativePath)));
+    if (place.isOpen()) unlinkat(place.fd(), QFile::encodeName(Paths::name(relativePath)).constData(), 0);
 }
 
 bool HeldFolder::isInPlace() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Files/RawIO.h"
+#include "Platform/FileIO.h"
 
 // A folder on a card or a drive, held open. Everything below it is reached through the held folder and not
 // through its path. So nothing lands on another disk when the drive is unmounted in between, and no link
@@ -17,7 +18,7 @@ public:
 
     const QString& path() const { return path_; }
     // A path that leads here, whatever is mounted at the usual one by now. For this process only.
-    QString heldPath() const { return u"/proc/self/fd/%1"_s.arg(folder.fd()); }
+    QString heldPath() const { return FileIO::heldPath(folder.fd()); }
 
     void makeFolder(const QString& relativePath) const;  // with all missing parents
     int openRead(const QString& relativePath) const;

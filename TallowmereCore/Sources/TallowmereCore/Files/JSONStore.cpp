@@ -1,7 +1,6 @@
 #include "Files/JSONStore.h"
 
 #include <errno.h>
-#include <fcntl.h>
 #include <stdio.h>
 #include <unistd.h>
 
@@ -11,14 +10,17 @@
 #include <limits>
 #include <mutex>
 
+#include "Files/PartialFiles.h"
 #include "Files/RawIO.h"
+#include "Files/WholeFile.h"
+#include "Support/Paths.h"
 #include "Support/ReadFile.h"
 
 namespace {
 
 constexpr qint64 noLimit = std::numeric_limits<qint64>::max();
 
-std::mutex keepLock;
+std::mutex keepLock;  // guards what follows
 QList<QString> unreadablePaths;
 QSet<QString> lostPaths;
 QMap<QString, bool> healthy;  // whether a file last loaded or saved well, by clean path
@@ -56,24 +58,15 @@ void renameOver(const QString& from, const QString& to) {
         throw TMError::io(u"rename "_s + to, errno);
 }
 
-void writeNew(const QString& path, const QList<QByteArray>& pieces) {
-    QFile::remove(path);  // left by a process that died
-    const RawIO::File file(
-        open(QFile::encodeName(path).constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
-    if (!file.isOpen()) throw TMError::io(u"create "_s + path, errno);
-    try {
-        for (const QByteArray& piece : pieces) {
-            for (qsizetype done = 0; done < piece.size();) {
-                const ssize_t written =
-                    write(file.fd(), piece.constData() + done, size_t(piece.size() - done));
-                if (written < 0 && errno != EINTR) throw TMError::io(u"write"_s, errno);
-                if (written > 0) done += written;
-            }
-        }
-        RawIO::fullSync(file.fd());
-    } catch (...) {
-        QFile::remove(path);
-        throw;
+// Of saves that a crash cut off.
+void removeLeftOvers(const QString& path) {
+    const QFileInfo file(path);
+    const QStringList names =
+        file.absoluteDir().entryList({u".*.tmpart"_s}, QDir::Files | QDir::Hidden, QDir::Unsorted);
+    for (const QString& name : names) {
+        const QString other = Paths::sibling(path, name);
+        if (name.startsWith(u'.' + file.fileName() + u'.') && PartialFiles::isLeftOver(other))
+            QFile::remove(other);
     }
 }
 
@@ -83,7 +76,7 @@ void keepPrevious(const QString& path) {
     const QString temporary = backupOf(path) + u".new"_s;
     QFile::remove(temporary);
     if (link(QFile::encodeName(path).constData(), QFile::encodeName(temporary).constData()) != 0)
-        writeNew(temporary, {readFile(path, noLimit)});
+        WholeFile::save(HeldFolder(Paths::parent(path)), Paths::name(temporary), readFile(path, noLimit));
     renameOver(temporary, backupOf(path));
 }
 
@@ -136,8 +129,11 @@ void keepUnloaded(const QString& path) {
 void JSONStore::saveText(const QList<QByteArray>& pieces, const QString& path) {
     const QString folder = QFileInfo(path).absolutePath();
     if (!QDir().mkpath(folder)) throw TMError::io(u"create "_s + folder, errno ? errno : EIO);
-    const QString temporary = path + u".new"_s;
-    writeNew(temporary, pieces);
+    const HeldFolder place(folder);
+    removeLeftOvers(path);
+    WholeFile file(place, Paths::name(path), 0600);
+    for (const QByteArray& piece : pieces) file.write(piece);
+    file.flush();  // the present version is only touched when the new one is on the disk
     if (QFileInfo(path).isFile()) {
         if (isHealthy(path)) {
             try {
@@ -149,8 +145,7 @@ void JSONStore::saveText(const QList<QByteArray>& pieces, const QString& path) {
             keepUnloaded(path);
         }
     }
-    renameOver(temporary, path);
-    RawIO::syncFolder(folder);
+    file.putInPlace(true);
     setHealthy(path, true);
 }
 

@@ -10,6 +10,7 @@
 
 #include "Files/RawIO.h"
 #include "Platform/FolderWalk.h"
+#include "Support/Paths.h"
 #include "Support/TMError.h"
 
 namespace {
@@ -22,15 +23,10 @@ QString runID() {
     return QString::number(id, 36) + QString::number(++counter, 36);
 }
 
-QString shortened(QString name) {
-    while (name.toUtf8().size() > longestName) name.chop(name.back().isLowSurrogate() ? 2 : 1);
-    return name;
-}
-
 }  // namespace
 
 QString PartialFiles::nameFor(const QString& finalName) {
-    return u'.' + shortened(finalName) + u'.' + runID() + u".tmpart"_s;
+    return u'.' + Paths::shortened(finalName, longestName) + u'.' + runID() + u".tmpart"_s;
 }
 
 bool PartialFiles::isName(const QString& name) {
@@ -44,7 +40,7 @@ void PartialFiles::claim(int fd) {
 }
 
 bool PartialFiles::isLeftOver(const QString& path) {
-    if (!isName(path.mid(path.lastIndexOf(u'/') + 1))) return false;
+    if (!isName(Paths::name(path))) return false;
     try {
         const RawIO::File file(RawIO::openRead(path));  // plain files only
         return flock(file.fd(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;

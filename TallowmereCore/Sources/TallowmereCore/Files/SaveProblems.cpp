@@ -10,7 +10,7 @@
 
 namespace {
 
-std::mutex lock;
+std::mutex lock;  // guards what follows
 QMap<QString, Issue> problems;
 std::function<void()> changed;
 

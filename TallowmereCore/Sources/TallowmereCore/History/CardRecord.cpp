@@ -34,8 +34,7 @@ std::optional<LText> CardRecord::notSafeReason() const {
     if (safeToFormat()) return std::nullopt;
     if (status == CardStatus::failed) return LText{u"Kopie fehlgeschlagen"_s, u"copy failed"_s};
     if (const qsizetype count = driveCount(*this); count < 2) {
-        return LText{u"Erst %1 von 2 Kopien geprüft"_s.arg(count),
-                     u"only %1 of 2 copies verified"_s.arg(count)};
+        return text("Erst %1 von 2 Kopien geprüft", "only %1 of 2 copies verified", count);
     }
     if (const auto issue = std::find_if(issues.begin(), issues.end(), blocks); issue != issues.end()) {
         if (issue->code != QLatin1String("incomplete-clip")) return issue->message;

@@ -82,25 +82,6 @@ struct CardRecord {
     std::optional<QList<QString>> rollFolder;            // below a drive's root, one component each
     std::optional<QList<EarlierCopy>> earlierCopies;
 
-    CardRecord() = default;
-    CardRecord(const QUuid& projectID, QString cardName, QString fingerprint, CardKind kind,
-               CardFamily family, QString letter, QString cameraName, QString roll, QString day,
-               qint64 dayNumber, std::optional<QString> model, std::optional<QString> serial,
-               std::optional<QString> cardVolumeUUID)
-        : projectID(projectID),
-          cardVolumeUUID(std::move(cardVolumeUUID)),
-          cardName(std::move(cardName)),
-          fingerprint(std::move(fingerprint)),
-          kind(kind),
-          family(family),
-          model(std::move(model)),
-          serial(std::move(serial)),
-          letter(std::move(letter)),
-          cameraName(std::move(cameraName)),
-          roll(std::move(roll)),
-          day(std::move(day)),
-          dayNumber(dayNumber) {}
-
     // The one rule that frees a card: every copy that was planned is verified, on at least two different
     // physical drives, the card was read twice, nothing blocks, and whatever needs it was acknowledged.
     bool safeToFormat() const;

@@ -40,7 +40,7 @@ bool isClip(QStringView name) {
 
 // Texts are searched in one form: file systems and keyboards differ in how they write "ü".
 QString searchable(const QString& text) {
-    return text.toLower().normalized(QString::NormalizationForm_C);
+    return Text::composed(text.toLower());
 }
 
 // The copies of an earlier state of the card that hold this very file.

@@ -47,7 +47,6 @@ std::vector<FolderRead::Outcome> FolderRead::run(const QString& folder,
     const auto place = std::make_shared<CopyPlace>();
     context->drives = {place};
     Conductor conductor(context, nullptr);
-    conductor.watchesCard = false;
     auto opening = conductor.send(place, [place, folder] {
         const Device::Use use(*place->device);
         return std::make_shared<const HeldFolder>(folder);

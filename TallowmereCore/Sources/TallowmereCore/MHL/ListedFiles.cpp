@@ -3,6 +3,8 @@
 #include <QDir>
 
 #include "Files/RawIO.h"
+#include "Support/Paths.h"
+#include "Support/Text.h"
 
 namespace {
 
@@ -23,18 +25,16 @@ QString ListedFiles::entry(const QString& folder, const QString& name) {
     const QString path = folder + u'/' + name;
     const bool isASCII = std::all_of(name.begin(), name.end(), [](QChar c) { return c.unicode() < 0x80; });
     if (isASCII || RawIO::stat(path)) return path;
-    const auto composed = [](const QString& text) { return text.normalized(QString::NormalizationForm_C); };
     const auto everything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
     for (const QString& other : QDir(folder).entryList(everything, QDir::Unsorted))
-        if (composed(other) == composed(name)) return folder + u'/' + other;
+        if (Text::equal(other, name)) return folder + u'/' + other;
     return path;
 }
 
 std::optional<ListedFiles::Found> ListedFiles::look(const QString& path) {
-    const qsizetype slash = path.lastIndexOf(u'/');
-    const QString name = path.mid(slash + 1);
-    if (!isSafe(name) || slash == 0) return std::nullopt;
-    const auto parent = folder(path.left(std::max<qsizetype>(0, slash)));
+    const QString name = Paths::name(path);
+    if (!isSafe(name) || Paths::parent(path) == QLatin1String("/")) return std::nullopt;
+    const auto parent = folder(Paths::parent(path));
     if (!parent) return std::nullopt;
     const QString place = entry(*parent, name);
     return Found{place, RawIO::stat(place)};

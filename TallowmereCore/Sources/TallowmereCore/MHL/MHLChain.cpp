@@ -5,6 +5,7 @@
 #include <QDir>
 
 #include "Files/RawIO.h"
+#include "Files/WholeFile.h"
 #include "MHL/ListFiles.h"
 #include "MHL/XMLOut.h"
 #include "Scan/FileScanner.h"
@@ -66,7 +67,7 @@ void MHLChain::save(const QString& folder) const {
         xml.close("hashlist");
     }
     xml.close("ascmhldirectory");
-    ListFiles::write(ListFiles::open(folder), fileName, xml.text(), true);
+    WholeFile::save(ListFiles::open(folder), fileName, xml.text(), true);
 }
 
 std::optional<QString> MHLChain::file(const QString& folder, const QString& name) {

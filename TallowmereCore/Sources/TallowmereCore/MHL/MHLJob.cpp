@@ -6,6 +6,7 @@
 #include <QTimeZone>
 
 #include "Files/AppLog.h"
+#include "Files/WholeFile.h"
 #include "MHL/ListFiles.h"
 #include "MHL/MHLChain.h"
 #include "MHL/MHLIgnore.h"
@@ -13,34 +14,22 @@
 #include "MHL/MHLReader.h"
 #include "MHL/MHLWriter.h"
 #include "MHL/SumList.h"
-#include "Platform/Mounts.h"
 #include "Scan/FileScanner.h"
+#include "Support/Paths.h"
 #include "Support/ReadFile.h"
 #include "Support/SimpleXML.h"
 #include "Support/TimedCall.h"
+#include "Volumes/VolumeFolder.h"
 
 namespace {
 
 // Lists are written in seconds. A drive that takes this long does not answer any more.
 constexpr std::chrono::minutes patience(10);
 
-QString nameOf(const QString& path) {
-    return path.mid(path.lastIndexOf(u'/') + 1);
-}
-
-// Without its drive, the path of a destination is a folder on the system's disk.
-void requireDrive(const DestinationState& destination) {
-    const QString root = QDir::cleanPath(destination.rootPath);
-    if (!Mounts::isExternal(root)) return;
-    const auto drive = Mounts::driveRoot(root);
-    if (!drive || QDir::cleanPath(destination.volumeMountPath.value_or(*drive)) != *drive)
-        throw TMError::io(u"open "_s + root, ENODEV);
-}
-
 QStringList ignorePatterns(const JobState& job) {
     QSet<QString> names;
     for (const QString& path : job.skippedOnSource) {
-        const QString name = nameOf(path);
+        const QString name = Paths::name(path);
         names << (name.startsWith(QLatin1String("._")) ? u"._*"_s : MHLIgnore::literal(name));
     }
     QStringList patterns(names.begin(), names.end());
@@ -71,7 +60,7 @@ void copyLists(const QString& source, const HeldFolder& target) {
         AppLog::write(u"the card's chain file is not copied: "_s + error.description());
         return;
     }
-    ListFiles::write(target, MHLChain::fileName, readFile(chain, SimpleXML::sidecarLimit), false);
+    WholeFile::save(target, MHLChain::fileName, readFile(chain, SimpleXML::sidecarLimit), false);
 }
 
 // The lists of one destination.
@@ -81,7 +70,7 @@ public:
         : job(job), destination(destination), clock(now) {}
 
     QString write(const MHLCreator& creator) {
-        requireDrive(destination);
+        VolumeFolder::require(destination.rootPath, {destination.volumeMountPath, destination.volumeUUID});
         readKnown(MHLJob::carryOverSourceHistory(job, destination));
 
         QList<MHLWriter::FileInput> files;
@@ -157,13 +146,13 @@ Issue contradictionIssue(const QStringList& files) {
     constexpr qsizetype most = 10;
     const QString names = files.first(std::min(most, files.size())).join(u", "_s);
     const qsizetype more = files.size() - most;
-    return Issue(Severity::warning, u"mhl-differs"_s,
-                 {u"Anders als in der Prüfliste, die auf der Karte lag: "_s + names +
-                      (more > 0 ? u" und %1 weitere"_s.arg(more) : QString()) +
-                      u". Kameras schreiben manche Dateien neu. Die Kopien sind geprüft."_s,
-                  u"Different from the checksum list that was on the card: "_s + names +
-                      (more > 0 ? u" and %1 more"_s.arg(more) : QString()) +
-                      u". Cameras write some files again. The copies are verified."_s});
+    return Issue(
+        Severity::warning, u"mhl-differs"_s,
+        text("Anders als in der Prüfliste, die auf der Karte lag: %1. Kameras schreiben manche Dateien neu. "
+             "Die Kopien sind geprüft.",
+             "Different from the checksum list that was on the card: %1. Cameras write some files again. The "
+             "copies are verified.",
+             more > 0 ? text("%1 und %2 weitere", "%1 and %2 more", names, more) : LText{names, names}));
 }
 
 }  // namespace
@@ -219,12 +208,12 @@ std::optional<QString> MHLJob::writeBlake3List(const JobState& job, const Destin
     }
     if (!folder || verified.isEmpty()) return std::nullopt;
 
-    QString name = nameOf(QDir::cleanPath(destination.rootPath)) + u"_BLAKE3.txt"_s;
+    QString name = Paths::name(QDir::cleanPath(destination.rootPath)) + u"_BLAKE3.txt"_s;
     name.replace(u':', u'_');
     const HeldFolder place = ListFiles::open(*folder);
     SumList::Sums sums;
     if (place.stat(name)) sums = SumList::parse(readFile(*folder + u'/' + name, SimpleXML::hashListLimit));
     sums.insert(verified);
-    ListFiles::write(place, name, SumList::text(sums), true);
+    WholeFile::save(place, name, SumList::text(sums), true);
     return *folder + u'/' + name;
 }

@@ -3,35 +3,26 @@
 #include <QDir>
 
 #include "Files/AppLog.h"
+#include "Files/WholeFile.h"
 #include "MHL/ListFiles.h"
 #include "MHL/ListedFiles.h"
 #include "MHL/MHLChain.h"
 #include "Platform/Mounts.h"
 #include "Projects/Project.h"
 #include "Scan/FileScanner.h"
+#include "Support/Paths.h"
 #include "Support/ReadFile.h"
 #include "Support/SimpleXML.h"
+#include "Support/Text.h"
 
 namespace {
 
 const QString ownFolder = u"ascmhl"_s;
 
-QString composed(const QString& text) {
-    return text.normalized(QString::NormalizationForm_C);
-}
-
-QString parentOf(const QString& path) {
-    return QDir::cleanPath(path + u"/.."_s);
-}
-
-QString nameOf(const QString& path) {
-    return path.mid(path.lastIndexOf(u'/') + 1);
-}
-
 // Where "Prüfsummen" stands in the path of a side folder: REPORTS/Prüfsummen/…
 std::optional<qsizetype> checksumPart(const QStringList& parts) {
     for (qsizetype i = parts.size() - 1; i >= 0; --i) {
-        if (composed(parts[i]) != composed(MHLLocation::checksumFolder)) continue;
+        if (Text::composed(parts[i]) != Text::composed(MHLLocation::checksumFolder)) continue;
         // parts[0] is the empty text before the first "/".
         return i >= 2 && MHLLocation::isReportFolder(parts[i - 1]) ? std::optional(i) : std::nullopt;
     }
@@ -55,7 +46,7 @@ bool MHLLocation::hasMHL(const QString& folder) {
 }
 
 bool MHLLocation::isReportFolder(const QString& name) {
-    return FolderTemplates::reportFolderNames().contains(composed(name));
+    return FolderTemplates::reportFolderNames().contains(Text::composed(name));
 }
 
 QList<MHLLocation::Candidate> MHLLocation::candidates(const QString& root, int levels) {
@@ -65,8 +56,8 @@ QList<MHLLocation::Candidate> MHLLocation::candidates(const QString& root, int l
     QStringList rel;
     QList<Candidate> found;
     for (int level = 0; level < levels && current != drive; ++level) {
-        rel.prepend(nameOf(current));
-        current = parentOf(current);
+        rel.prepend(Paths::name(current));
+        current = Paths::parent(current);
         if (current == QLatin1String("/")) break;
         QStringList names = QDir(current).entryList(
             QDir::Dirs | QDir::Hidden | QDir::NoSymLinks | QDir::NoDotAndDotDot, QDir::Unsorted);
@@ -110,14 +101,14 @@ std::optional<QString> MHLLocation::sumListFolder(const QString& root) {
     if (above.isEmpty()) return std::nullopt;
     const auto withLists =
         std::find_if(above.begin(), above.end(), [](const Candidate& c) { return hasMHL(side(c)); });
-    return parentOf(side(withLists == above.end() ? above.first() : *withLists));
+    return Paths::parent(side(withLists == above.end() ? above.first() : *withLists));
 }
 
 QString MHLLocation::dataRoot(const QString& mhlFolder) {
     const QString clean = QDir::cleanPath(mhlFolder);
     QStringList parts = clean.split(u'/');
     const auto checksums = checksumPart(parts);
-    if (!checksums || *checksums + 1 >= parts.size() - 1) return parentOf(clean);
+    if (!checksums || *checksums + 1 >= parts.size() - 1) return Paths::parent(clean);
     parts.removeLast();
     parts.remove(*checksums - 1, 2);
     return joined(parts);
@@ -127,7 +118,7 @@ QString MHLLocation::anchor(const QString& listFolder) {
     const QString clean = QDir::cleanPath(listFolder);
     const QStringList parts = clean.split(u'/');
     const auto checksums = checksumPart(parts);
-    return checksums ? joined(parts.first(*checksums)) : parentOf(clean);
+    return checksums ? joined(parts.first(*checksums)) : Paths::parent(clean);
 }
 
 QStringList MHLLocation::mirror(const QString& from, const QString& root) {
@@ -141,14 +132,14 @@ QStringList MHLLocation::mirror(const QString& from, const QString& root) {
     const qsizetype count = entriesIn(from);
     QStringList behind;
     for (const QString& folder : allFolders(root)) {
-        if (composed(QDir::cleanPath(folder)) == composed(QDir::cleanPath(from))) continue;
+        if (Text::composed(QDir::cleanPath(folder)) == Text::composed(QDir::cleanPath(from))) continue;
         try {
             if (entriesIn(folder) > count) throw TMError::io(u"replace newer lists"_s, EEXIST);
             const HeldFolder place = ListFiles::open(folder);
             ListFiles::copyMissing(from, place);
             const QString chain = from + u'/' + MHLChain::fileName;
             if (RawIO::stat(chain))
-                ListFiles::write(place, MHLChain::fileName, readFile(chain, SimpleXML::sidecarLimit), true);
+                WholeFile::save(place, MHLChain::fileName, readFile(chain, SimpleXML::sidecarLimit), true);
         } catch (const TMError& error) {
             AppLog::write(u"hash lists not copied to "_s + folder + u": "_s + error.description());
             behind << folder;

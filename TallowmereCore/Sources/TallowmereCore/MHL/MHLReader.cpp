@@ -6,8 +6,10 @@
 #include "MHL/MHLLocation.h"
 #include "Support/ISO8601.h"
 #include "Support/Numbers.h"
+#include "Support/Paths.h"
 #include "Support/ReadFile.h"
 #include "Support/SimpleXML.h"
+#include "Support/Text.h"
 
 namespace {
 
@@ -114,19 +116,19 @@ void fold(MHLFileEntry& known, const MHLFileEntry& newer) {
 }  // namespace
 
 QString MHLReader::key(const QString& path) {
-    return path.normalized(QString::NormalizationForm_C);
+    return Text::composed(path);
 }
 
 MHLGeneration MHLReader::read(const QString& file, qint64 sequence) {
     MHLGeneration generation;
     generation.sequence = sequence;
-    generation.fileName = file.mid(file.lastIndexOf(u'/') + 1);
-    ListReader list(MHLLocation::dataRoot(file.left(file.lastIndexOf(u'/'))), generation);
+    generation.fileName = Paths::name(file);
+    ListReader list(MHLLocation::dataRoot(Paths::parent(file)), generation);
     const auto document = SimpleXML::parseList(readFile(file, SimpleXML::hashListLimit), u"hashes"_s,
                                                [&](const XMLNode& entry) { list.read(entry); });
     if (document->name != QLatin1String("hashlist")) {
-        throw TMError::message({u"Keine ASC-MHL-v2-Datei: "_s + generation.fileName,
-                                u"Not an ASC MHL v2 file: "_s + generation.fileName});
+        throw TMError::message(
+            text("Keine ASC-MHL-v2-Datei: %1", "Not an ASC MHL v2 file: %1", generation.fileName));
     }
     const auto creator = document->child(creatorInfo);
     if (const auto date = textOf(creator, u"creationdate"_s)) generation.creationDate = ISO8601::parse(*date);

@@ -2,11 +2,9 @@
 
 #include <QSet>
 
-namespace {
+#include "Support/Paths.h"
 
-QString parentOf(const QString& path) {
-    return path.left(std::max<qsizetype>(0, path.lastIndexOf(u'/')));
-}
+namespace {
 
 // Sorts folder by folder: what lies in "A" comes before "A!" although "!" is less than "/".
 QByteArray keyOf(const QString& path) {
@@ -29,8 +27,8 @@ std::vector<MHLTreeEntry> mhlTree(const QStringList& files, const QStringList& f
     QSet<QString> known(folders.begin(), folders.end());
     QSet<QString> above;  // files, so that every folder on the way up is known too
     for (const QString& file : files)
-        for (QString folder = parentOf(file); !folder.isEmpty() && !above.contains(folder);
-             folder = parentOf(folder))
+        for (QString folder = Paths::parent(file); !folder.isEmpty() && !above.contains(folder);
+             folder = Paths::parent(folder))
             above.insert(folder);
     known.unite(above);
     known.remove(QString());
@@ -52,7 +50,7 @@ std::vector<MHLTreeEntry> mhlTree(const QStringList& files, const QStringList& f
         while (!open.empty() && !isBelow(item, open.back())) leave();
         item.entry.depth = qsizetype(open.size());
         const QString parent = open.empty() ? QString() : open.back().entry.path;
-        if (parentOf(item.entry.path) != parent) continue;
+        if (Paths::parent(item.entry.path) != parent) continue;
         if (item.entry.isFolder())
             open.push_back(std::move(item));
         else

@@ -65,7 +65,7 @@ struct Preparation {
 Preparation prepare(const QString& root) {
     const MHLReader::History history = MHLReader::fullHistory(root);
     if (history.generations.isEmpty()) {
-        throw TMError::message({u"Keine MHL in "_s + root, u"No MHL in "_s + root});
+        throw TMError::message(text("Keine MHL in %1", "No MHL in %1", root));
     }
     Preparation result;
     const QString folder = MHLLocation::folder(root);

@@ -4,6 +4,7 @@
 #include <QDir>
 #include <cmath>
 
+#include "Files/WholeFile.h"
 #include "Hashing/C4.h"
 #include "MHL/ListFiles.h"
 #include "MHL/MHLChain.h"
@@ -11,16 +12,16 @@
 #include "MHL/MHLLocation.h"
 #include "MHL/XMLOut.h"
 #include "Support/ISO8601.h"
+#include "Support/Paths.h"
 
 namespace {
 
 QString nameOfList(qint64 sequence, const QString& root, Date date) {
-    QString folder = QDir::cleanPath(root);
-    folder = folder.mid(folder.lastIndexOf(u'/') + 1);
+    QString folder = Paths::name(QDir::cleanPath(root));
     for (QChar& c : folder)
         if (c == u':' || c < u' ') c = u'_';
     // With number and date it still has to be a file name.
-    while (folder.toUtf8().size() > 200) folder.chop(folder.back().isLowSurrogate() ? 2 : 1);
+    folder = Paths::shortened(folder, 200);
     const QDateTime utc = QDateTime::fromSecsSinceEpoch(qint64(std::floor(secondsSince1970(date))), Qt::UTC);
     return u"%1_%2_%3Z.mhl"_s.arg(u"%1"_s.arg(sequence, 4, 10, QLatin1Char('0')), folder,
                                   utc.toString(u"yyyy-MM-dd_HHmmss"_s));
@@ -37,8 +38,8 @@ public:
         for (const MHLWriter::FileInput& file : files) {
             if (!XMLOut::canHold(file.path)) {
                 throw TMError::message(
-                    {u"Dateiname mit Zeichen, die eine Prüfliste nicht enthalten kann: "_s + file.path,
-                     u"File name with characters that a checksum list cannot hold: "_s + file.path});
+                    ::text("Dateiname mit Zeichen, die eine Prüfliste nicht enthalten kann: %1",
+                           "File name with characters that a checksum list cannot hold: %1", file.path));
             }
             paths << file.path;
         }
@@ -174,7 +175,7 @@ QString MHLWriter::writeGeneration(const QString& root, const QList<FileInput>& 
     const Date now = clock.now();
     const QByteArray text = Document(*this, now, files, directories).text(process, ignore, directoryModDates);
     const QString name = nameOfList(last + 1, root, now);
-    ListFiles::write(place, name, text, false);
+    WholeFile::save(place, name, text, false);
     chain.entries << MHLChain::Entry{last + 1, name, C4::id(text)};
     chain.save(folder);
     MHLLocation::mirror(folder, root);

@@ -17,7 +17,7 @@ struct Kept {
     quint64 lastUse = 0;
 };
 
-std::mutex keepLock;
+std::mutex keepLock;       // guards what follows
 QMap<QString, Kept> kept;  // by the folder of the lists
 size_t keptFiles = 0;
 quint64 uses = 0;

@@ -12,10 +12,11 @@ void checkZero(const CameraClips& camera, QList<Issue>& issues) {
     const auto count = std::ranges::count_if(
         camera.clips, [](const ClipMetadata& clip) { return clip.timecode() && clip.timecode()->isZero(); });
     if (count == 0) return;
-    const QString start = camera.cameraName + u": "_s + QString::number(count);
-    issues.append(Issue(Severity::warning, u"tc-zero"_s,
-                        {start + u" Clip(s) beginnen bei 00:00:00:00. Timecode vermutlich nicht gestellt."_s,
-                         start + u" clip(s) start at 00:00:00:00. Timecode probably not set."_s}));
+
+    issues.append(Issue(
+        Severity::warning, u"tc-zero"_s,
+        text("%1: %2 Clip(s) beginnen bei 00:00:00:00. Timecode vermutlich nicht gestellt.",
+             "%1: %2 clip(s) start at 00:00:00:00. Timecode probably not set.", camera.cameraName, count)));
 }
 
 bool runsBackwards(const CameraClips& camera) {
@@ -38,8 +39,8 @@ bool runsBackwards(const CameraClips& camera) {
 void checkBackwards(const CameraClips& camera, QList<Issue>& issues) {
     if (!runsBackwards(camera)) return;
     issues.append(Issue(Severity::warning, u"tc-backwards"_s,
-                        {camera.cameraName + u": Timecode läuft rückwärts zwischen Clips."_s,
-                         camera.cameraName + u": timecode runs backwards between clips."_s}));
+                        text("%1: Timecode läuft rückwärts zwischen Clips.",
+                             "%1: timecode runs backwards between clips.", camera.cameraName)));
 }
 
 void checkOffset(const CameraClips& camera, QList<Issue>& issues) {
@@ -49,12 +50,11 @@ void checkOffset(const CameraClips& camera, QList<Issue>& issues) {
     if (offsets.isEmpty()) return;
     const auto [lowest, highest] = std::ranges::minmax(offsets);
     if (highest == lowest || highest - 1 == lowest) return;  // one frame is how they round
-    const auto text = [&, low = lowest, high = highest](const QString& form) {
-        return camera.cameraName + form.arg(low).arg(high);
-    };
+
     issues.append(Issue(Severity::warning, u"tc-offset-drift"_s,
-                        {text(u": Abstand zwischen Datei-Timecode und LTC schwankt (%1 bis %2 Frames)."_s),
-                         text(u": offset between file timecode and LTC varies (%1 to %2 frames)."_s)}));
+                        text("%1: Abstand zwischen Datei-Timecode und LTC schwankt (%2 bis %3 Frames).",
+                             "%1: offset between file timecode and LTC varies (%2 to %3 frames).",
+                             camera.cameraName, lowest, highest)));
 }
 
 void checkMissing(const QList<CameraClips>& cameras, QList<Issue>& issues) {
@@ -65,8 +65,7 @@ void checkMissing(const QList<CameraClips>& cameras, QList<Issue>& issues) {
     }
     if (without.size() != 1 || cameras.size() < 2) return;
     issues.append(Issue(Severity::warning, u"tc-missing-one"_s,
-                        {u"Nur "_s + without.first() + u" hat keinen Timecode."_s,
-                         u"Only "_s + without.first() + u" has no timecode."_s}));
+                        text("Nur %1 hat keinen Timecode.", "Only %1 has no timecode.", without.first())));
 }
 
 void checkColors(const QList<CameraClips>& cameras, QList<Issue>& issues) {
@@ -86,10 +85,10 @@ void checkColors(const QList<CameraClips>& cameras, QList<Issue>& issues) {
         parts.append(camera.key() + u": "_s + own.join(u", "_s));
     }
     if (profiles.size() < 2 || all.size() < 2) return;
-    const QString list = parts.join(u"; "_s);
+
     issues.append(Issue(Severity::info, u"color-cameras"_s,
-                        {u"Kameras drehen in unterschiedlichen Farbprofilen ("_s + list + u")."_s,
-                         u"Cameras use different colour profiles ("_s + list + u")."_s}));
+                        text("Kameras drehen in unterschiedlichen Farbprofilen (%1).",
+                             "Cameras use different colour profiles (%1).", parts.join(u"; "_s))));
 }
 
 }  // namespace

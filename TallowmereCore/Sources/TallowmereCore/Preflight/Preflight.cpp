@@ -7,21 +7,13 @@
 #include "Preflight/WriteTest.h"
 #include "Support/ByteFormat.h"
 #include "Support/Paths.h"
+#include "Support/Text.h"
 #include "Volumes/PhysicalIdentity.h"
 #include "Volumes/SystemVolumeProvider.h"
 
 namespace {
 
 constexpr quint64 fatFileLimit = 4'294'967'296;
-
-// The same values in both languages.
-template <class... Values>
-LText text(const QString& de, const QString& en, const Values&... values) {
-    if constexpr (sizeof...(Values) == 0)
-        return {de, en};
-    else
-        return {de.arg(values...), en.arg(values...)};
-}
 
 class Check {
 public:
@@ -58,7 +50,8 @@ public:
         const QString& name = destination.volume.name;
         if (destination.volume.isReadOnly) {
             add(Severity::error, "readonly", text("„%1“ ist schreibgeschützt.", "“%1” is read-only.", name));
-        } else if (const auto error = writeTest(destination.folder, destination.volume.mountPath)) {
+        } else if (const auto error = writeTest(destination.folder,
+                                                {destination.volume.mountPath, destination.volume.uuid})) {
             add(Severity::error, "write-test",
                 text("Testdatei auf „%1“ ließ sich nicht schreiben: %2",
                      "Could not write a test file on “%1”: %2", name, *error));
@@ -159,7 +152,7 @@ QList<Issue> Preflight::nameConflicts(const ScanResult& scan) {
     Check check;
     QHash<QString, QString> known;  // by the name as a drive without upper and lower case compares it
     const auto look = [&](const QString& path) {
-        const QString key = path.normalized(QString::NormalizationForm_C).toLower();
+        const QString key = Text::composed(path).toLower();
         const auto first = known.constFind(key);
         if (first == known.constEnd())
             known.insert(key, path);

@@ -5,13 +5,10 @@
 #include <QUuid>
 #include <cstring>
 
-#include "Files/HeldFolder.h"
-#include "Platform/Mounts.h"
 #include "Support/TimedCall.h"
 
 namespace {
 
-constexpr std::chrono::seconds limit(60);
 constexpr size_t testSize = 4096;
 
 bool comesBack(const HeldFolder& folder, const QString& name) {
@@ -27,10 +24,8 @@ bool comesBack(const HeldFolder& folder, const QString& name) {
            std::memcmp(read.get(), written.get(), testSize) == 0;
 }
 
-bool testFolder(const QString& path, const QString& mountPath) {
-    if (Mounts::isExternal(mountPath) && Mounts::driveRoot(path) != mountPath)
-        throw TMError::io(u"create "_s + path, ENODEV);
-    const HeldFolder folder = HeldFolder::makeOn(mountPath, path);
+bool testFolder(const QString& path, const VolumeFolder::Volume& volume) {
+    const HeldFolder folder = VolumeFolder::make(path, volume);
     const QString name =
         u".tallowmere-writetest-"_s + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
     try {
@@ -46,9 +41,10 @@ bool testFolder(const QString& path, const QString& mountPath) {
 
 }  // namespace
 
-std::optional<QString> writeTest(const QString& folder, const QString& mountPath) {
+std::optional<QString> writeTest(const QString& folder, const VolumeFolder::Volume& volume) {
     try {
-        const auto isGood = callWithin(limit, [folder, mountPath] { return testFolder(folder, mountPath); });
+        const auto isGood =
+            callWithin(devicePatience, [folder, volume] { return testFolder(folder, volume); });
         if (!isGood) throw TMError::io(u"write "_s + folder, ETIMEDOUT);
         return *isGood ? std::nullopt : std::optional(u"readback mismatch"_s);
     } catch (const std::exception& error) {

@@ -19,15 +19,6 @@ struct DayPlanEntry {
     std::optional<QString> model;
     qint64 expectedCards = 0;
 
-    DayPlanEntry() = default;
-    DayPlanEntry(DeviceKind kind, QString label, std::optional<QString> letter, std::optional<QString> model,
-                 qint64 expectedCards)
-        : kind(kind),
-          label(std::move(label)),
-          letter(std::move(letter)),
-          model(std::move(model)),
-          expectedCards(expectedCards) {}
-
     JSON_FIELDS(DayPlanEntry, id, kind, label, letter, model, expectedCards)
     bool operator==(const DayPlanEntry&) const = default;
 };
@@ -37,9 +28,6 @@ struct DayPlan {
     QString day;  // "yyyy-MM-dd"
     QList<DayPlanEntry> entries;
     Date createdAt = currentDate();
-
-    DayPlan() = default;
-    DayPlan(QString day, QList<DayPlanEntry> entries) : day(std::move(day)), entries(std::move(entries)) {}
 
     qint64 expectedTotal() const;
 

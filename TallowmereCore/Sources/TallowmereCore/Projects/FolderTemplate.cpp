@@ -118,7 +118,7 @@ void draw(const std::vector<Node>& nodes, int depth, QString& lines) {
 LText FolderTemplate::ValidationError::text() const {
     switch (kind) {
         case Kind::unknownPlaceholder:
-            return {u"unbekannter Platzhalter {"_s + name + u'}', u"unknown placeholder {"_s + name + u'}'};
+            return ::text("unbekannter Platzhalter {%1}", "unknown placeholder {%1}", name);
         case Kind::rollNotInLastFolder:
             return {u"{roll} muss im letzten Ordner stehen"_s, u"{roll} must be in the last folder"_s};
         case Kind::parentTraversal:
@@ -153,7 +153,7 @@ QString FolderTemplate::path(const QString& folderTemplate, const TemplateValues
 
 QString FolderTemplate::sanitize(const QString& text) {
     QString name;
-    for (const char32_t c : text.normalized(QString::NormalizationForm_C).toUcs4()) {
+    for (const char32_t c : Text::composed(text).toUcs4()) {
         const QChar::Category category = QChar::category(c);
         if (category == QChar::Other_Control || category == QChar::Other_Format) continue;
         if (c == U'.' && (name.isEmpty() || name.back() == u'.')) continue;
@@ -177,7 +177,7 @@ QString FolderTemplate::resolve(const QString& base, const QList<QString>& compo
     for (const QString& name : components) {
         if (name.isEmpty() || name == QLatin1String(".") || name == QLatin1String("..") ||
             name.contains(u'/') || name.contains(QChar(0)))
-            throw TMError::message({u"Ungültiger Ordnername: "_s + name, u"Invalid folder name: "_s + name});
+            throw TMError::message(text("Ungültiger Ordnername: %1", "Invalid folder name: %1", name));
         if (!folder.endsWith(u'/')) folder += u'/';
         folder += name;
     }

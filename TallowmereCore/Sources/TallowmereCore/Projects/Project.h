@@ -27,12 +27,6 @@ struct ProjectDestination {
     bool untrusted = false;  // had input/output errors; not trusted until its next hash-list check
     qint64 ioErrorCount = 0;
 
-    ProjectDestination() = default;
-    ProjectDestination(QString volumeUUID, QString name, QString physicalIdentity)
-        : volumeUUID(std::move(volumeUUID)),
-          name(std::move(name)),
-          physicalIdentity(std::move(physicalIdentity)) {}
-
     JSON_FIELDS(ProjectDestination, volumeUUID, name, physicalIdentity, location, lastMHLCheck, untrusted,
                 ioErrorCount)
     bool operator==(const ProjectDestination&) const = default;
@@ -44,13 +38,6 @@ struct CameraEntry {
     QString name;
     QString model;
     std::optional<QString> serial;
-
-    CameraEntry() = default;
-    CameraEntry(QString letter, QString name, QString model, std::optional<QString> serial)
-        : letter(std::move(letter)),
-          name(std::move(name)),
-          model(std::move(model)),
-          serial(std::move(serial)) {}
 
     JSON_FIELDS(CameraEntry, id, letter, name, model, serial)
     bool operator==(const CameraEntry&) const = default;

@@ -17,7 +17,7 @@ QByteArray read(const QString& path, qint64 limit) {
 
 [[noreturn]] void failKind(const QString& path, const QString& de, const QString& en) {
     const QString name = QFileInfo(path).fileName();
-    throw TMError::message({u"„%1“ ist %2."_s.arg(name, de), u"“%1” is %2."_s.arg(name, en)});
+    throw TMError::message(text("„%1“ ist %2.", "“%1” is %2.", name, LText{de, en}));
 }
 
 }  // namespace

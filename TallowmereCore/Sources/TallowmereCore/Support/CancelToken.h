@@ -21,6 +21,6 @@ public:
     }
 
 private:
-    mutable std::mutex lock;
+    mutable std::mutex lock;  // guards what follows
     bool cancelled = false;
 };

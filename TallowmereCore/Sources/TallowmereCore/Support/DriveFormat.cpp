@@ -9,7 +9,7 @@ QString withoutUmlauts(QString text) {
         {u'ä', QLatin1String("ae")}, {u'ö', QLatin1String("oe")}, {u'ü', QLatin1String("ue")},
         {u'Ä', QLatin1String("Ae")}, {u'Ö', QLatin1String("Oe")}, {u'Ü', QLatin1String("Ue")},
         {u'ß', QLatin1String("ss")}};
-    text = text.normalized(QString::NormalizationForm_C);
+    text = Text::composed(text);
     for (const auto& [letter, spelling] : spellings) text.replace(letter, spelling);
     return text;
 }

@@ -5,7 +5,7 @@ namespace {
 constexpr int maxDepth = 256;
 
 [[noreturn]] void invalid(const QString& what) {
-    throw TMError::message({u"JSON ungültig: "_s + what, u"Invalid JSON: "_s + what});
+    throw TMError::message(::text("JSON ungültig: %1", "Invalid JSON: %1", what));
 }
 
 // Looked at before parsing: whatever walks a parsed tree later does so recursively.

@@ -29,7 +29,7 @@ protected:
     }
 
 private:
-    std::mutex lock;
+    std::mutex lock;  // guards what follows
     std::deque<std::function<void()>> calls;
 };
 

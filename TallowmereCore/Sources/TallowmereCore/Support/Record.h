@@ -45,10 +45,15 @@ struct RawName {
 #define RECORD_RAW_NAME(name) RawName<Self>{Self::name, #name},
 #define RECORD_CASE(name) Self::name,
 
+// Unpacking a record into these names only compiles when they are all its members: a forgotten one would
+// never be saved.
 #define JSON_FIELDS(Type, ...)                                     \
     static constexpr auto jsonFields() {                           \
         using Self = Type;                                         \
         return std::tuple{RECORD_EACH(RECORD_FIELD, __VA_ARGS__)}; \
+    }                                                              \
+    static void namesAllFields(const Type& record) {               \
+        [[maybe_unused]] const auto& [__VA_ARGS__] = record;       \
     }
 
 // An enumeration stored by texts that equal its case names, in case order.

@@ -14,7 +14,7 @@ constexpr size_t maxDepth = 256;
 
 [[noreturn]] void invalid(const QString& reason) {
     const QString text = reason.isEmpty() ? u"?"_s : reason;
-    throw TMError::message({u"XML ungültig: "_s + text, u"Invalid XML: "_s + text});
+    throw TMError::message(::text("XML ungültig: %1", "Invalid XML: %1", text));
 }
 
 // Builds the tree while the document is read.

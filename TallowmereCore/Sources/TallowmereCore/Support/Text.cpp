@@ -9,16 +9,19 @@ QString Text::trimmed(const QString& text) {
     return text.mid(first - text.begin(), last - first);
 }
 
+QString Text::composed(const QString& text) {
+    return text.normalized(QString::NormalizationForm_C);
+}
+
 bool Text::equal(const QString& a, const QString& b) {
-    return a == b || a.normalized(QString::NormalizationForm_C) == b.normalized(QString::NormalizationForm_C);
+    return a == b || composed(a) == composed(b);
 }
 
 bool Text::precedes(const QString& a, const QString& b) {
     const auto isPlain = [](QChar c) { return c.unicode() < 0x80; };
     // UTF-16 has the order of code points except above the basic plane; for ASCII there is nothing to do.
     if (std::all_of(a.begin(), a.end(), isPlain) && std::all_of(b.begin(), b.end(), isPlain)) return a < b;
-    return a.normalized(QString::NormalizationForm_C).toUcs4() <
-           b.normalized(QString::NormalizationForm_C).toUcs4();
+    return composed(a).toUcs4() < composed(b).toUcs4();
 }
 
 QStringList Text::characters(const QString& text) {

@@ -8,6 +8,9 @@ namespace Text {
 // Without blanks at both ends: tabs and every kind of space, but not line breaks.
 QString trimmed(const QString& text);
 
+// The composed form (NFC): names that may come from different file systems are compared in it.
+QString composed(const QString& text);
+
 // Whether two texts are canonically equivalent: "é" is the same in one piece and with a combining accent.
 bool equal(const QString& a, const QString& b);
 

@@ -1,12 +1,12 @@
 #include "Support/WorkQueue.h"
 
-#include <pthread.h>
-
 #include <condition_variable>
 #include <deque>
 #include <map>
 #include <mutex>
 #include <thread>
+
+#include "Platform/Host.h"
 
 struct WorkQueue::State {
     using Moment = std::chrono::steady_clock::time_point;
@@ -46,9 +46,8 @@ struct WorkQueue::State {
 
 WorkQueue::WorkQueue(const QString& name) : state(std::make_shared<State>()) {
     state->thread = std::thread([state = state.get()] { state->run(); });
-    // The kernel keeps 15 characters; the end of "tallowmere.probe" tells more than its beginning.
-    pthread_setname_np(state->thread.native_handle(),
-                       name.section(u'.', -1).left(15).toUtf8().left(15).constData());
+    // Little fits; the end of "tallowmere.probe" tells more than its beginning.
+    Host::nameThread(state->thread, name.section(u'.', -1));
 }
 
 WorkQueue::~WorkQueue() {

@@ -1,7 +1,6 @@
 #include "Volumes/DiskUtil.h"
 
-#include <QRegularExpression>
-
+#include "Platform/DeviceTree.h"
 #include "Platform/Disks.h"
 #include "Support/TimedCall.h"
 
@@ -50,9 +49,5 @@ void DiskUtil::forget(const QString& device) {
 }
 
 QString DiskUtil::wholeDisk(const QString& device) {
-    // After a digit the kernel sets the partition's number off with a "p".
-    static const QRegularExpression partition(
-        u"^(?:(disk.+)s\\d*|((?:sd|hd|vd|xvd)[a-z]+)\\d+|([a-z].*\\d)p\\d+)$"_s);
-    const auto match = partition.match(device);
-    return match.hasMatch() ? match.captured(match.lastCapturedIndex()) : device;
+    return DeviceTree::diskOf(device);
 }

@@ -5,7 +5,6 @@
 #include <poll.h>
 #include <signal.h>
 #include <spawn.h>
-#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -16,6 +15,7 @@
 #include <vector>
 
 #include "Files/RawIO.h"
+#include "Platform/Host.h"
 
 namespace {
 
@@ -100,7 +100,7 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
     posix_spawn_file_actions_destroy(&actions);
     if (error != 0) return {-1, std::nullopt, QString::fromLocal8Bit(std::strerror(error))};
 
-    File handle(int(syscall(SYS_pidfd_open, process, 0)));
+    File handle(Host::watchProcess(process));
     in.reading.close();
     out.writing.close();
     err.writing.close();

@@ -5,7 +5,8 @@
 #include <functional>
 #include <optional>
 
-// Outside commands, never without a time limit.
+// Outside commands, never without a time limit. Not QProcess: that waits for a command that is stuck in a
+// dead drive, and the thread sanitizer loses sight of every thread that starts one.
 namespace Shell {
 
 struct Result {

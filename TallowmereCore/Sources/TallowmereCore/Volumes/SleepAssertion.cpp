@@ -6,7 +6,7 @@
 #include "Platform/Power.h"
 
 struct SleepAssertion::Request {
-    std::mutex lock;
+    std::mutex lock;  // guards what follows
     bool isAnswered = false;
     bool isOver = false;
     std::shared_ptr<void> held;

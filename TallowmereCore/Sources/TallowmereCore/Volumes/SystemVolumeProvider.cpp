@@ -6,7 +6,6 @@
 
 #include "Platform/Mounts.h"
 #include "Support/TimedProbe.h"
-#include "Volumes/DiskImages.h"
 #include "Volumes/DiskUtil.h"
 #include "Volumes/IOKitDevice.h"
 
@@ -31,7 +30,7 @@ bool describePhysicalDisks(VolumeInfo& volume) {
         if (!info) return false;
         if (!volume.busProtocol) volume.busProtocol = info->busProtocol;
         if (disk == volume.physicalDisks.first()) volume.mediaName = info->mediaName;
-        if (const auto image = DiskImages::imagePath(disk)) {
+        if (const auto& image = info->imagePath) {
             volume.isDiskImage = true;
             volume.diskImagePath = image;
             identities << u"image:"_s + *image;
