@@ -37,15 +37,16 @@ protected:
         EXPECT_TRUE(scan.unreadable.isEmpty());
         const QString roll = FolderTemplate::sanitize(project.name) + "/A001";
 
+        // The images of this test stand for real drives.
+        const PreflightOptions asDrives{.treatDiskImagesAsSeparateDevices = true};
         QList<PreflightDestination> places;
         QList<DestinationState> destinations;
         for (const TestDrive* drive : drives) {
             const VolumeInfo volume = *volumes.volumeFor(drive->path());
             places << PreflightDestination{drive->path(roll), volume};
-            destinations << DestinationState::on(volume, drive->path(roll));
+            destinations << DestinationState::on(volume, drive->path(roll),
+                                                 Preflight::physicalKey(volume, asDrives));
         }
-        PreflightOptions asDrives;  // the images of this test stand for real drives
-        asDrives.treatDiskImagesAsSeparateDevices = true;
         const auto preflight =
             Preflight(std::make_shared<Mains>()).run(card.path(), cardVolume, scan, places, asDrives);
         for (const Issue& issue : preflight.issues)

@@ -30,6 +30,27 @@ void syncParents(QString folder, const QString& mountPoint) {
     }
 }
 
+// The drive writes out its own cache when a file is flushed that has something new.
+std::optional<TMError> flushThroughMarker(const HeldFolder& root) {
+    std::optional<TMError> failure;
+    try {
+        root.removeFile(flushMarker);
+        const RawIO::File marker(root.createExclusive(flushMarker));
+        RawIO::writeFully(marker.fd(), "1", 1);
+        RawIO::fullSync(marker.fd());
+    } catch (const TMError& error) {
+        const bool isFull = error.errorNumber() == ENOSPC || error.errorNumber() == EDQUOT;
+        if (!isFull) failure = error;
+    }
+    try {
+        root.removeFile(flushMarker);
+        root.syncFolder({});  // else it is back when the drive is pulled now
+    } catch (const TMError& error) {
+        if (!failure) failure = error;
+    }
+    return failure;
+}
+
 }  // namespace
 
 CopyPhase::CopyPhase(Conductor& conductor, JobRecorder& recorder, JobState& job,
@@ -133,28 +154,19 @@ void CopyPhase::flushDestinations() {
                         root.syncFolder(folder);
                         drive->device->signOfLife();
                     }
-                    root.removeFile(flushMarker);
-                    RawIO::File marker;
-                    try {
-                        marker = RawIO::File(root.createExclusive(flushMarker));
-                        RawIO::writeFully(marker.fd(), "1", 1);
-                    } catch (const TMError&) {
-                        root.removeFile(flushMarker);
-                        return std::nullopt;  // no room for it on a full drive
-                    }
-                    RawIO::fullSync(marker.fd());
-                    root.removeFile(flushMarker);
                 } catch (const TMError& error) {
-                    root.removeFile(flushMarker);
                     return error;
                 }
-                return std::nullopt;
+                return flushThroughMarker(root);
             }));
     }
     for (auto& [destination, flush] : flushes) {
         const bool isDone = conductor.await(context->drives[size_t(destination)], flush);
         const std::optional<TMError> error = isDone ? flush.get() : context->silenceError();
-        if (error) recorder.registerDestError(destination, *error, std::nullopt);
+        if (!error) continue;
+        recorder.registerDestError(destination, *error, std::nullopt);
+        // Whatever the error was: what the drive had in its cache may be lost.
+        recorder.markOffline(destination, error->text());
     }
 }
 
@@ -210,12 +222,12 @@ FileCopyPtr CopyPhase::start(const ScannedFile& file) {
         const bool isOpen = status == DestFileStatus::pending || status == DestFileStatus::failed ||
                             status == DestFileStatus::verifyFailed;
         if (destination.offline || context->drives[size_t(i)]->device->isGivenUp() || !isOpen) continue;
-        FileCopy::Target target{i, std::nullopt};
-        if (job.ownBadCopies) {
+        std::optional<QString> badCopy = destination.files.value(file.relativePath).ownBadCopy();
+        if (!badCopy && job.ownBadCopies) {
             const auto copies = job.ownBadCopies->value(destination.rootPath);
-            if (copies.contains(file.relativePath)) target.badCopy = copies.value(file.relativePath);
+            if (copies.contains(file.relativePath)) badCopy = copies.value(file.relativePath);
         }
-        targets.push_back(target);
+        targets.push_back({i, badCopy});
     }
     if (targets.empty()) return nullptr;
     const auto copy = std::make_shared<FileCopy>(context, file, std::move(targets), job.mode);

@@ -2,16 +2,6 @@
 
 #include "Scan/Fingerprint.h"
 
-namespace {
-
-bool isVerifiedOn(const DestinationState& destination, const QList<ScannedFile>& files) {
-    return std::all_of(files.begin(), files.end(), [&](const ScannedFile& file) {
-        return destination.status(file.relativePath) == DestFileStatus::verified;
-    });
-}
-
-}  // namespace
-
 JobState::JobState(const QString& sourceRoot, const std::optional<QString>& sourceVolumeUUID,
                    const ScanResult& scan, const QList<HashAlgorithm>& algorithms, CopyMode mode,
                    const QList<DestinationState>& destinations)
@@ -48,14 +38,19 @@ bool JobState::isCompleteSuccess() const {
     return !destinations.isEmpty() && !sourceChanged && finalCheckPassed &&
            std::none_of(issues.begin(), issues.end(), isError) &&
            std::all_of(destinations.begin(), destinations.end(),
-                       [&](const DestinationState& destination) { return isVerifiedOn(destination, files); });
+                       [&](const DestinationState& destination) { return isVerifiedOn(destination); });
+}
+
+bool JobState::isVerifiedOn(const DestinationState& destination) const {
+    return std::all_of(files.begin(), files.end(), [&](const ScannedFile& file) {
+        return destination.status(file.relativePath) == DestFileStatus::verified;
+    });
 }
 
 qint64 JobState::verifiedDestinationCount() const {
     if (files.isEmpty()) return 0;
-    return std::count_if(destinations.begin(), destinations.end(), [&](const DestinationState& destination) {
-        return isVerifiedOn(destination, files);
-    });
+    return std::count_if(destinations.begin(), destinations.end(),
+                         [&](const DestinationState& destination) { return isVerifiedOn(destination); });
 }
 
 bool JobState::isResumable() const {
