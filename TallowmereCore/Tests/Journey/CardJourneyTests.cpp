@@ -130,7 +130,9 @@ TEST_F(CardJourney, FromTheCameraToSafeAndBack) {
     QByteArray bytes = TestFiles::read(roll + '/' + clip);
     bytes[5'000'000] = char(bytes[5'000'000] ^ 1);
     TestFiles::write(roll + '/' + clip, bytes);
-    EXPECT_EQ(MHLVerifier().verify(roll, false, MHLCreator()).mismatched, QList<QString>{clip});
+    history.noteCheck(
+        MHLVerifier().verify(roll, false, MHLCreator()).forHistory(*volumes.volumeFor(driveB.path())));
+    EXPECT_EQ(history.record(first.id)->notSafeReason()->en, "only 1 of 2 copies verified");
 
     // More is shot, and only one drive is there for the copy.
     driveB.eject();
