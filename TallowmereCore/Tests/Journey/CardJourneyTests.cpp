@@ -80,7 +80,7 @@ protected:
         record.copies.clear();
         for (const DestinationState& destination : job.destinations) {
             EXPECT_FALSE(lists.destinations[destination.rootPath].error);
-            if (!destination.allVerified()) continue;
+            if (!job.isVerifiedOn(destination)) continue;
             record.copies << VerifiedCopy{.volumeUUID = destination.volumeUUID,
                                           .volumeName = destination.volumeName,
                                           .physicalIdentity = destination.physicalIdentity,

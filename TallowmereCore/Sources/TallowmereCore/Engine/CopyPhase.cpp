@@ -30,12 +30,24 @@ void syncParents(QString folder, const QString& mountPoint) {
     }
 }
 
+// Another run may be flushing the same folder.
+RawIO::File newMarker(const HeldFolder& root) {
+    constexpr int mostAttempts = 10;
+    for (int attempt = 1;; ++attempt) {
+        root.removeFile(flushMarker);
+        try {
+            return RawIO::File(root.createExclusive(flushMarker));
+        } catch (const TMError& error) {
+            if (error.errorNumber() != EEXIST || attempt == mostAttempts) throw;
+        }
+    }
+}
+
 // The drive writes out its own cache when a file is flushed that has something new.
 std::optional<TMError> flushThroughMarker(const HeldFolder& root) {
     std::optional<TMError> failure;
     try {
-        root.removeFile(flushMarker);
-        const RawIO::File marker(root.createExclusive(flushMarker));
+        const RawIO::File marker = newMarker(root);
         RawIO::writeFully(marker.fd(), "1", 1);
         RawIO::fullSync(marker.fd());
     } catch (const TMError& error) {

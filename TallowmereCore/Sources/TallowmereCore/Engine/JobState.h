@@ -69,7 +69,8 @@ struct JobState {
     quint64 totalBytes() const;
     // Every file is verified on every destination, the final check passed, and nothing went wrong.
     bool isCompleteSuccess() const;
-    // Every file of the job, also one that never got there. A job without files is verified everywhere.
+    // Whether every file of the job is verified there, and there is one. Only then does a verified copy
+    // exist.
     bool isVerifiedOn(const DestinationState& destination) const;
     qint64 verifiedDestinationCount() const;
     bool isResumable() const;
