@@ -11,6 +11,7 @@
 #include "Kit/Eventually.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
+#include "Platform/FileIO.h"
 
 namespace {
 
@@ -99,6 +100,7 @@ TEST(Shell, ACancelEndsTheCommandAtOnce) {
 TEST(Shell, ACommandGetsAnOpenFile) {
     const TemporaryFolder folder;
     const RawIO::File file(RawIO::createExclusive(folder.path("new")));
+    FileIO::setDirect(file.fd(), false);
     EXPECT_EQ(Shell::run("/bin/sh", {"-c", "echo written >&3"}, std::nullopt, 50, nullptr, nullptr, file.fd())
                   .status,
               0);
