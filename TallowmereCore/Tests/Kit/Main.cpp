@@ -3,7 +3,7 @@
 #include <QCoreApplication>
 
 #include "Kit/TestFolder.h"
-#include "Metadata/MediaHelper.h"
+#include "Support/Program.h"
 
 // Every test program runs in a home of its own, so that no test sees or changes the user's files.
 int main(int argc, char** argv) {
@@ -15,7 +15,7 @@ int main(int argc, char** argv) {
     qputenv("XDG_CONFIG_HOME", (home + "/config").toUtf8());
     qputenv("XDG_CACHE_HOME", (home + "/cache").toUtf8());
     qputenv("VASTERLINE_TESTS", "1");
-    MediaHelper::setProgram(TEST_BIN_DIR "/MediaHelper");
+    Program::setHelperFolder(TEST_BIN_DIR);
     const QCoreApplication application(argc, argv);
     const int result = RUN_ALL_TESTS();
     TestFolder::remove();
