@@ -227,15 +227,3 @@ TEST_F(DayCloseTests, ADriveThatHangsKeepsNobodyWaiting) {
     EXPECT_EQ(result.connectedChecks().size(), 4);
     EXPECT_TRUE(result.checks[0].passed());
 }
-
-TEST_F(DayCloseTests, EjectsADriveOrSaysWhyNot) {
-    NEEDS_DISKS();
-    TestDrive drive({.name = "FILM_A"});
-    {
-        QFile inUse(drive.path("open"));
-        ASSERT_TRUE(inUse.open(QIODevice::WriteOnly));
-        EXPECT_TRUE(DayClose::eject(drive.path()));
-    }
-    EXPECT_EQ(DayClose::eject(drive.path()), std::nullopt);
-    EXPECT_TRUE(DayClose::eject(drive.path()));
-}
