@@ -1,0 +1,15 @@
+#include "Automation/PreparedCard.h"
+
+#include "Projects/FolderTemplate.h"
+
+QStringList PreparedCard::targetPaths() const {
+    QStringList paths;
+    for (const MountedDestination& drive : destinations) {
+        try {
+            paths << FolderTemplate::resolve(drive.volume.mountPath, plan.rollComponents);
+        } catch (const TMError&) {
+            // Such a folder is never made.
+        }
+    }
+    return paths;
+}
