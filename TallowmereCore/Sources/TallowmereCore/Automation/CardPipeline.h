@@ -2,6 +2,8 @@
 
 #include "Automation/PipelineRecords.h"
 #include "Automation/TallowmereContext.h"
+#include "Planning/PlanOverrides.h"
+#include "Support/CancelToken.h"
 
 // One card from its preparation to its result. The card queue makes a new pipeline for every preparation.
 class CardPipeline {

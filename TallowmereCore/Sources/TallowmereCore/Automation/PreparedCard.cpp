@@ -1,6 +1,7 @@
 #include "Automation/PreparedCard.h"
 
 #include "Projects/FolderTemplate.h"
+#include "Support/TMError.h"
 
 QStringList PreparedCard::targetPaths() const {
     QStringList paths;
