@@ -2,8 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "CardFiles.h"
+#include "Kit/CameraFiles.h"
 #include "Kit/TemporaryFolder.h"
+#include "Kit/TestFiles.h"
 #include "Planning/ClipNames.h"
 #include "Planning/SonyMediaProfile.h"
 #include "Planning/SoundDevice.h"
@@ -64,9 +65,9 @@ TEST(CardInspector, KnowsEveryFamily) {
 TEST(CardInspector, ReadsASonyCard) {
     const TemporaryFolder card;
     const QString clips = card.path("XDROOT/Clip/");
-    CardFiles::sonyClip(card.path(), "B002C001_260301AB", CardFiles::sonySidecar("ILME-FX6V", "2"));
-    CardFiles::sonyClip(card.path(), "A001C001_260301AB", CardFiles::sonySidecar("ILME-FX6V", "9"));
-    TestFiles::write(clips + "A001C004_260301AB.mxf", CardFiles::mxf());
+    CameraFiles::makeSonyClip(card.path(), "B002C001_260301AB", {.serial = "2"});
+    CameraFiles::makeSonyClip(card.path(), "A001C001_260301AB", {.serial = "9"});
+    TestFiles::write(clips + "A001C004_260301AB.mxf", CameraFiles::mxf());
     TestFiles::write(clips + "a001c004_260301abm01.xml", "damaged");  // is there all the same
     TestFiles::write(clips + "A001C005_260301AB.MXF", "");
     TestFiles::write(clips + "A001C006_260301ABM01.XML", "x");
@@ -103,9 +104,7 @@ TEST(CardInspector, ReadsASonyCard) {
 
 TEST(CardInspector, TellsVeniceByItsCodec) {
     const TemporaryFolder card;
-    CardFiles::sonyClip(
-        card.path(), "A001C001_260301AB",
-        CardFiles::sonySidecar("MPC-3610", "1", "2026-03-01T12:00:00+01:00", "s-log3", "X-OCN_ST"));
+    CameraFiles::makeSonyClip(card.path(), "A001C001_260301AB", {.codec = "X-OCN_ST"});
     EXPECT_EQ(inspect(card).family, CardFamily::sonyVeniceXOCN);
 }
 

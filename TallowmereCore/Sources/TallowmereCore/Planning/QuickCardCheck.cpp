@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "Files/AppLog.h"
+#include "Platform/Mounts.h"
 #include "Support/TimedProbe.h"
 
 namespace {
@@ -62,9 +63,11 @@ CardAnswer quickCardCheckWithTimeout(const QString& folder, bool markersOnly,
                                      std::chrono::duration<double> limit) {
     // Screens ask every few seconds: a volume that is stuck is left alone until it answers.
     static TimedProbe<CardAnswer> probe(memoryOfSilence);
+    const auto mount = Mounts::holding(folder);  // another volume may be there by now
+    const QString device = mount ? u"%1 %2:%3"_s.arg(folder).arg(mount->major).arg(mount->minor) : folder;
     return probe
         .ask(
-            folder, limit, [=] { return std::optional(quickCardCheck(folder, markersOnly)); },
+            device, limit, [=] { return std::optional(quickCardCheck(folder, markersOnly)); },
             [&] { AppLog::write(u"%1 does not answer, ignored"_s.arg(folder)); })
         .value_or(CardAnswer::none);
 }
