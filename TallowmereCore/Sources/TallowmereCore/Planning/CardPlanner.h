@@ -9,8 +9,8 @@
 #include "Volumes/VolumeInfo.h"
 
 // Decides everything about a mounted card before it is copied: its shooting day, camera, roll and folders.
-// Writes nothing. Reads the card and the drives, so never on the main thread; what is silent for
-// too long counts as absent.
+// Writes nothing. Reads the card and the drives, so never on the main thread; what is silent for too long
+// counts as absent.
 class CardPlanner {
 public:
     explicit CardPlanner(const Clock& clock, std::chrono::duration<double> patience = devicePatience)
@@ -27,8 +27,7 @@ public:
     //
     //     Project planned = project;
     //     const CardPlan plan = CardPlanner(clock).plan(…, planned, …);
-    //     store.mutate(project.id, [&](Project& stored) { CardPlanner::carryOver(project, planned, stored);
-    //     });
+    //     store.mutate(project.id, [&](Project& p) { CardPlanner::carryOver(project, planned, p); });
     static void carryOver(const Project& before, const Project& planned, Project& stored);
 
 private:

@@ -64,7 +64,7 @@ CardAnswer quickCardCheckWithTimeout(const QString& folder, bool markersOnly,
     // Screens ask every few seconds: a volume that is stuck is left alone until it answers.
     static TimedProbe<CardAnswer> probe(memoryOfSilence);
     const auto mount = Mounts::holding(folder);  // another volume may be there by now
-    const QString device = mount ? u"%1 %2:%3"_s.arg(folder).arg(mount->major).arg(mount->minor) : folder;
+    const QString device = mount ? u"%1:%2 "_s.arg(mount->major).arg(mount->minor) + folder : folder;
     return probe
         .ask(
             device, limit, [=] { return std::optional(quickCardCheck(folder, markersOnly)); },

@@ -27,7 +27,7 @@ std::optional<QList<QString>> folderOfCopies(const CardRecord& record) {
 bool rename(QList<QString>& folder, const std::function<bool(bool isFirst)>& isTaken) {
     const QString first = folder.last();
     int number = 1;
-    while (isTaken(number == 1)) folder.last() = u"%1_%2"_s.arg(first).arg(++number);
+    while (isTaken(number == 1)) folder.last() = first + u'_' + QString::number(++number);
     return number > 1;
 }
 
