@@ -52,6 +52,7 @@ bool isMediumError(int number) {
 FolderRead::Pass FolderRead::read(const QString& folder, const std::vector<File>& files) const {
     const auto context = std::make_shared<CopyContext>();
     context->cancel = cancel ? cancel : std::make_shared<CancelToken>();
+    context->patience = patience;
     context->pool = std::make_shared<BlockPool>(blocks, blockSize);
     const auto place = std::make_shared<CopyPlace>();
     context->drives = {place};
@@ -112,7 +113,7 @@ std::vector<FolderRead::Outcome> FolderRead::check(const QString& root,
     }
     if (failed.empty()) return outcomes;
 
-    const std::vector<Outcome> second = FolderRead{cancel, nullptr, nullptr}.run(root, again);
+    const std::vector<Outcome> second = FolderRead{cancel, nullptr, nullptr, patience}.run(root, again);
     if (cancel) cancel->throwIfCancelled();
     std::optional<bool> isDriveFine;
     for (size_t i = 0; i < failed.size(); ++i) {
@@ -127,14 +128,14 @@ std::vector<FolderRead::Outcome> FolderRead::check(const QString& root,
 }
 
 bool FolderRead::canReadLists(const QString& root) const {
-    const auto list = callWithin(devicePatience, [root] {
+    const auto list = callWithin(patience, [root] {
         const QString folder = MHLLocation::folder(root);
         return std::pair(folder, MHLChain::looseLists(folder).value(0));
     });
     if (!list || list->second.isEmpty()) return false;
     try {
-        const Pass pass =
-            FolderRead{cancel, nullptr, nullptr}.read(list->first, {{list->second, 0, HashAlgorithm::xxh64}});
+        const Pass pass = FolderRead{cancel, nullptr, nullptr, patience}.read(
+            list->first, {{list->second, 0, HashAlgorithm::xxh64}});
         return pass.outcomes.front().hash && !pass.mayBeFromMemory;
     } catch (const TMError&) {
         return false;
