@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "DayClosing.h"
 #include "Engine/CopyEngine.h"
 #include "Engine/JobStore.h"
 #include "History/FootageIndex.h"
@@ -29,6 +30,7 @@ protected:
     const Project project{"Was nun?"};
     SystemVolumeProvider volumes;
     History history{TestFolder::unused("support") + "/history.json"};
+    JobState lastJob;
 
     // One offload as the application does it.
     CardRecord offload(const TestDrive& card, const QList<const TestDrive*>& drives) {
@@ -98,6 +100,7 @@ protected:
         record.secondReadDone = job.secondReadDone;
         record.status = job.isCompleteSuccess() ? CardStatus::verified : CardStatus::partial;
         history.upsertKeepingUserEdits(record);
+        lastJob = job;
         return *history.record(record.id);
     }
 };
@@ -115,6 +118,8 @@ TEST_F(CardJourney, FromTheCameraToSafeAndBack) {
     const CardRecord first = offload(card, {&driveA, &driveB});
     EXPECT_TRUE(first.safeToFormat()) << first.notSafeReason().value_or(LText()).en.toStdString();
     EXPECT_EQ(TestFiles::listing(card.path()), onCard);  // nothing was written to the card
+
+    closeTheDay(project, first, lastJob);
 
     const QString roll = driveB.path("Was nun-/A001");
     const QString clip = "XDROOT/Clip/A001C001_261231AB.MXF";
