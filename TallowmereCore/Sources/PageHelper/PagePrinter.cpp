@@ -38,24 +38,27 @@ const QString script =
   const style = document.createElement('style');
   style.textContent = `%1`;
   document.head.append(style);
+  // A date is not torn apart at the end of a line.
+  for (const cell of document.querySelectorAll('.kv td'))
+    cell.innerHTML = cell.innerHTML.replace(/[\d.-]{10} [\d:]{8}/g, '<span style="white-space: nowrap">$&</span>');
   const page = 1052;
   const gaps = [];
   let moved = 0;
   for (const element of document.querySelectorAll('.avoid-break, h2, header')) {
     const box = element.getBoundingClientRect();
     const top = box.top + window.scrollY + moved;
-    // A heading stays with what follows: with the first row of its table.
-    const row = element.tagName === 'H2' && element.nextElementSibling?.rows?.[1];
-    const following = row ? row.getBoundingClientRect().bottom - box.bottom : 0;
-    const bottom = top + box.height + (element.tagName === 'H2' ? Math.max(70, Math.min(following, page / 2)) : 0);
+    // A heading stays with what follows, such as the first row of its table.
+    const follower = element.tagName === 'H2' && element.nextElementSibling;
+    const space = follower ? (follower.rows?.[1] ?? follower).getBoundingClientRect().bottom - box.bottom : 0;
+    const bottom = top + box.height + (follower ? Math.max(70, Math.min(space, page / 2)) : 0);
     if (bottom - top > page) {
       element.style.breakInside = 'auto';
       continue;
     }
-    const next = (Math.floor(top / page) + 1) * page;
-    if (bottom <= next) continue;
-    gaps.push([element, next - top]);
-    moved += next - top;
+    const nextPage = (Math.floor(top / page) + 1) * page;
+    if (bottom <= nextPage) continue;
+    gaps.push([element, nextPage - top]);
+    moved += nextPage - top;
   }
   for (const [element, height] of gaps) {
     let gap = document.createElement('div');
