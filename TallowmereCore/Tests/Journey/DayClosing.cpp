@@ -7,11 +7,12 @@
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
 #include "Metadata/ClipMetadataReader.h"
+#include "Platform/Mounts.h"
+#include "Projects/FolderTemplate.h"
 #include "Reports/DayClose.h"
 #include "Reports/ReportHTML.h"
 #include "Reports/ReportPDF.h"
 #include "Reports/ReportWriter.h"
-#include "Support/Paths.h"
 #include "Volumes/SystemVolumeProvider.h"
 
 namespace {
@@ -42,16 +43,14 @@ QString dayReport(const Project& project, const CardRecord& card, const QList<QS
 
 }  // namespace
 
-void closeTheDay(const Project& project, const CardRecord& card, const JobState& job) {
+void closeTheDay(const Project& project, const CardRecord& card, const CardPlan& plan, const JobState& job) {
     const TemporaryFolder support;
     AppPaths::setOverride(support.path());
     QList<ClipMetadata> clips;
-    for (const ScannedFile& file : job.files)
-        if (file.relativePath.endsWith(".MXF"))
-            clips << ClipMetadataReader::read(
-                {.name = Paths::name(file.relativePath), .mediaPath = file.relativePath}, job.sourceRoot);
+    for (const ClipRef& clip : plan.card.clips) clips << ClipMetadataReader::read(clip, job.sourceRoot);
     QList<QString> folders;
-    for (const VerifiedCopy& copy : card.copies) folders << Paths::parent(copy.rollPath) + "/Z_Kopierbericht";
+    for (const VerifiedCopy& copy : card.copies)
+        folders << FolderTemplate::resolve(*Mounts::driveRoot(copy.rollPath), plan.reportComponents);
 
     const CardReport report =
         CardReport::build(project, card, job, clips, {}, {}, {}, std::nullopt, currentDate());
@@ -61,7 +60,8 @@ void closeTheDay(const Project& project, const CardRecord& card, const JobState&
     EXPECT_EQ(written.files.first(), folders.first() + "/A001_Kartenbericht.pdf");
     for (const QString& file : written.files)
         EXPECT_TRUE(runTool("sha256sum", {file}).startsWith(written.sha256[file].toLatin1()));
-    QStringList expected{"Kartenbericht A001", "Karte darf formatiert werden", "Keine Fehler oder Warnungen"};
+    QStringList expected{"Kartenbericht A001", "Karte darf formatiert werden", "Keine Fehler oder Warnungen",
+                         "FX6"};
     for (const ClipMetadata& clip : clips) expected << clip.name;
     for (const VerifiedCopy& copy : card.copies) expected << copy.volumeName;
     expectAll(readPDF(written.files.first()), expected);
