@@ -24,23 +24,19 @@ const QUrl address(QString::fromLatin1(PagePrinter::scheme) + u":page"_s);
 const QPageLayout paper(QPageSize(QPageSize::A4), QPageLayout::Portrait, QMarginsF(0, 27, 0, 26),
                         QPageLayout::Point);
 
-// On paper nobody can scroll: long names wrap. Only the narrow columns beside them keep their words whole.
-const QString paperStyle =
-    uR"(
-body { overflow-wrap: anywhere; }
-th, .clips td, td.err, td.warn, td.info { overflow-wrap: normal; }
-.clips td:nth-child(2) { overflow-wrap: anywhere; })"_s;
-
 // Moves everything that a page break would cut to the next page. Measures first and changes then: the places
 // of later elements follow from the gaps before them.
 const QString script =
     uR"((function() {
-  const style = document.createElement('style');
-  style.textContent = `%1`;
-  document.head.append(style);
-  // A date is not torn apart at the end of a line.
+  // On paper nobody can scroll, so long names wrap. Short cells, dates and all other words stay whole.
+  document.body.style.overflowWrap = 'anywhere';
+  for (const cell of document.querySelectorAll('td, th')) {
+    const text = cell.textContent;
+    cell.style.overflowWrap = /\S{25}/.test(text) ? 'anywhere' : 'normal';
+    if (text.length < 15) cell.style.whiteSpace = 'nowrap';
+  }
   for (const cell of document.querySelectorAll('.kv td'))
-    cell.innerHTML = cell.innerHTML.replace(/[\d.-]{10} [\d:]{8}/g, '<span style="white-space: nowrap">$&</span>');
+    cell.innerHTML = cell.innerHTML.replace(/[\d.-]{10} [\d:]{8}|\d+ MB\/s/g, '<span style="white-space: nowrap">$&</span>');
   const page = 1052;
   const gaps = [];
   let moved = 0;
@@ -130,11 +126,10 @@ void PagePrinter::fail(const char* reason) {
 }
 
 void PagePrinter::arrange() {
-    page.runJavaScript(script.arg(paperStyle), QWebEngineScript::ApplicationWorld,
-                       [this](const QVariant& gaps) {
-                           if (!gaps.isValid()) return fail("the page could not be measured");
-                           print();
-                       });
+    page.runJavaScript(script, QWebEngineScript::ApplicationWorld, [this](const QVariant& gaps) {
+        if (!gaps.isValid()) return fail("the page could not be measured");
+        print();
+    });
 }
 
 void PagePrinter::print() {

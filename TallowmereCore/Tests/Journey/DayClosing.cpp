@@ -60,8 +60,7 @@ void closeTheDay(const Project& project, const CardRecord& card, const CardPlan&
     EXPECT_EQ(written.files.first(), folders.first() + "/A001_Kartenbericht.pdf");
     for (const QString& file : written.files)
         EXPECT_TRUE(runTool("sha256sum", {file}).startsWith(written.sha256[file].toLatin1()));
-    QStringList expected{"Kartenbericht A001", "Karte darf formatiert werden", "Keine Fehler oder Warnungen",
-                         "FX6"};
+    QStringList expected{"Kartenbericht A001", "Karte darf formatiert werden", "FX6", "Leere Datei"};
     for (const ClipMetadata& clip : clips) expected << clip.name;
     for (const VerifiedCopy& copy : card.copies) expected << copy.volumeName;
     expectAll(readPDF(written.files.first()), expected);
