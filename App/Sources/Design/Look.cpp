@@ -1,0 +1,29 @@
+#include "Design/Look.h"
+
+#include <QLibraryInfo>
+#include <QLocale>
+#include <QToolTip>
+#include <QTranslator>
+
+#include "Design/Appearance.h"
+#include "Design/DS.h"
+#include "Design/Style.h"
+#include "Platform/Preferences.h"
+#include "Support/ReportLanguage.h"
+
+void Look::apply() {
+    QApplication::setStyle(new Style);
+    QApplication::setFont(DS::body);
+    QToolTip::setFont(DS::caption);
+    const auto appearance = Preferences::string(u"app.appearance"_s).value_or(QString());
+    Appearances::choose(fromRawValue<Appearance>(appearance).value_or(Appearance::dark));
+
+    // Numbers and Qt's own menus and dialogs speak the interface language too.
+    const bool isGerman = uiLanguage() == ReportLanguage::de;
+    const auto language = isGerman ? QLocale::German : QLocale::English;
+    if (QLocale().language() != language) QLocale::setDefault(language);
+    static QTranslator translator;
+    QCoreApplication::removeTranslator(&translator);
+    if (isGerman && translator.load(u"qtbase_de"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QCoreApplication::installTranslator(&translator);
+}

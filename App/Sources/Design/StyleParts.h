@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QStyleOption>
+
+class QPainter;
+
+// How the style paints its parts, one function for each.
+namespace StyleParts {
+
+QSize buttonSize(const QStyleOptionButton& option, const QWidget* widget);
+void button(QPainter& painter, const QStyleOptionButton& option, const QWidget* widget);
+
+void field(QPainter& painter, const QStyleOption& option);
+void checkBox(QPainter& painter, const QStyleOption& option);
+void radioButton(QPainter& painter, const QStyleOption& option);
+void toggle(QPainter& painter, const QStyleOption& option);
+void focusRing(QPainter& painter, const QRect& box);
+
+QSize menuItemSize(const QStyleOptionMenuItem& option);
+void menuItem(QPainter& painter, const QStyleOptionMenuItem& option);
+
+QRect scrollThumb(const QStyleOptionSlider& option);
+void scrollBar(QPainter& painter, const QStyleOptionSlider& option);
+
+}  // namespace StyleParts
