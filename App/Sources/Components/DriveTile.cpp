@@ -45,11 +45,13 @@ DriveTile::DriveTile()
       fill(new ProgressTrack(4)),
       space(new Label(DS::caption, DS::textSecondary, Label::Fit::wrapped)),
       location(new Label(DS::caption, DS::textTertiary, Label::Fit::shortened)) {
+    setMinimumHeight(84);
     auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(12, 12, 12, 12);
+    column->setContentsMargins(12, 8, 12, 12);
     column->setSpacing(4);
     auto* title = new QHBoxLayout;
     title->setSpacing(6);
+    title->addStrut(24);  // with or without a button
     title->addWidget(symbol);
     title->addWidget(name, 1);
     title->addWidget(warning);
@@ -86,5 +88,5 @@ void DriveTile::display(const DriveTileContent& content) {
 
 QSize DriveTile::sizeHint() const {
     constexpr int width = 220;
-    return {width, std::max(84, layout()->heightForWidth(width))};
+    return {width, std::max(minimumHeight(), heightForWidth(width))};
 }

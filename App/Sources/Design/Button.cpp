@@ -3,7 +3,7 @@
 #include "Design/Help.h"
 
 Button::Button(Kind kind) : look(kind) {
-    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    setSizePolicy(kind == Kind::entry ? QSizePolicy::Expanding : QSizePolicy::Fixed, QSizePolicy::Fixed);
     setAutoDefault(false);
     setAttribute(Qt::WA_Hover);
     if (kind == Kind::link) setCursor(Qt::PointingHandCursor);
@@ -22,6 +22,16 @@ void Button::display(const QString& text, Symbol symbol, const QString& help) {
     sign = symbol;
     updateGeometry();
     update();
+}
+
+void Button::setOpensMenu() {
+    hasArrow = true;
+    updateGeometry();
+}
+
+QSize Button::sizeHint() const {
+    const QSize size = QPushButton::sizeHint();
+    return hasArrow ? size.boundedTo({widestMenu, size.height()}) : size;
 }
 
 void Button::setSymbolColor(DS::Color color) {

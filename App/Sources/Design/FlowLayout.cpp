@@ -46,20 +46,32 @@ void FlowLayout::setGeometry(const QRect& area) {
 }
 
 int FlowLayout::arrange(const QRect& area, bool place) const {
-    int x = 0, y = 0, rowHeight = 0;
-    for (QLayoutItem* item : items) {
-        if (item->isEmpty()) continue;
-        const int width = std::min(item->sizeHint().width(), area.width());
-        const int height = heightAt(item, width);
-        if (x > 0 && x + width > area.width()) {
-            y += rowHeight + rowGap;
-            x = rowHeight = 0;
+    int y = 0, nextRow = 0;
+    for (int first = 0; first < items.size(); first = nextRow) {
+        int x = 0, rowHeight = 0;
+        QList<std::pair<QLayoutItem*, QRect>> row;
+        for (nextRow = first; nextRow < items.size(); ++nextRow) {
+            QLayoutItem* item = items[nextRow];
+            if (item->isEmpty()) continue;
+            const int width = std::min(item->sizeHint().width(), area.width());
+            if (x > 0 && x + width > area.width()) break;
+            const int height = heightAt(item, width);
+            row.append({item, {area.x() + x, area.y() + y, width, height}});
+            x += width + gap;
+            rowHeight = std::max(rowHeight, height);
         }
-        if (place) item->setGeometry({area.x() + x, area.y() + y, width, height});
-        x += width + gap;
-        rowHeight = std::max(rowHeight, height);
+        if (row.isEmpty()) break;
+        if (place)
+            for (auto& [item, box] : row) {
+                if (item->widget() && item->widget()->sizePolicy().verticalPolicy() == QSizePolicy::Fixed)
+                    box.translate(0, (rowHeight - box.height()) / 2);
+                else
+                    box.setHeight(rowHeight);
+                item->setGeometry(box);
+            }
+        y += rowHeight + rowGap;
     }
-    return y + rowHeight;
+    return std::max(0, y - rowGap);
 }
 
 QSize ColumnLayout::sizeHint() const {

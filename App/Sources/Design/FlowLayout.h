@@ -2,7 +2,8 @@
 
 #include <QLayout>
 
-// Widgets side by side at their own widths, in as many rows as they need.
+// Widgets side by side at their own widths, in as many rows as they need. Widgets that can grow are as high
+// as their row, the others stand in its middle.
 class FlowLayout : public QLayout {
 public:
     FlowLayout(int gap, int rowGap);

@@ -65,7 +65,8 @@ void Label::setStruckThrough(bool isStruckThrough) {
 
 QSizeF Label::textSize(double width) const {
     QTextLayout layout(lines(text()), font());
-    return layOut(layout, width, Qt::AlignLeft);
+    const QSizeF size = layOut(layout, width, Qt::AlignLeft);
+    return {size.width(), std::max(size.height(), double(fontMetrics().height()))};
 }
 
 QSize Label::sizeHint() const {
@@ -90,7 +91,9 @@ void Label::paintEvent(QPaintEvent*) {
     QTextLayout layout(isShort ? fontMetrics().elidedText(text(), Qt::ElideMiddle, width()) : lines(text()),
                        font());
     const QSizeF size = layOut(layout, width(), alignment() & Qt::AlignHorizontal_Mask);
-    layout.draw(&painter, {0, std::floor((height() - size.height()) / 2)});
+    // The baseline lies on a whole pixel.
+    const double ascent = layout.lineCount() > 0 ? layout.lineAt(0).ascent() : 0;
+    layout.draw(&painter, {0, std::round((height() - size.height()) / 2 + ascent) - ascent});
 }
 
 bool Label::event(QEvent* event) {

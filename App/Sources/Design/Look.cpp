@@ -20,8 +20,8 @@ void Look::apply() {
 
     // Numbers and Qt's own menus and dialogs speak the interface language too.
     const bool isGerman = uiLanguage() == ReportLanguage::de;
-    const auto language = isGerman ? QLocale::German : QLocale::English;
-    if (QLocale().language() != language) QLocale::setDefault(language);
+    const QLocale locale(isGerman ? u"de_DE"_s : u"en_GB"_s);
+    if (QLocale().language() != locale.language()) QLocale::setDefault(locale);
     static QTranslator translator;
     QCoreApplication::removeTranslator(&translator);
     if (isGerman && translator.load(u"qtbase_de"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))

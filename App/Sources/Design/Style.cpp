@@ -1,8 +1,9 @@
 #include "Design/Style.h"
 
-#include <QComboBox>
+#include <QAbstractScrollArea>
 #include <QMenu>
 
+#include "Design/ButtonStyle.h"
 #include "Design/Paint.h"
 #include "Design/StyleParts.h"
 #include "Design/Switch.h"
@@ -34,6 +35,10 @@ void Style::polish(QWidget* widget) {
         widget->setWindowFlag(Qt::FramelessWindowHint);
         widget->setAttribute(Qt::WA_TranslucentBackground);
     }
+    // The frame has round corners, and paints what lies behind the text.
+    auto* area = qobject_cast<QAbstractScrollArea*>(widget);
+    if (area && (area->inherits("QPlainTextEdit") || area->inherits("QTextEdit")))
+        area->viewport()->setAutoFillBackground(false);
 }
 
 int Style::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
@@ -61,7 +66,7 @@ int Style::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWi
         case PM_ButtonShiftVertical:
             return 0;
         case PM_DefaultFrameWidth:
-            return 1;
+            return 2;
         case PM_SmallIconSize:
             return 14;
         default:
@@ -87,7 +92,7 @@ QSize Style::sizeFromContents(ContentsType type, const QStyleOption* option, con
                               const QWidget* widget) const {
     if (type == CT_PushButton)
         if (const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option))
-            return StyleParts::buttonSize(*button, widget);
+            return ButtonStyle::size(*button, widget);
     if (type == CT_MenuItem)
         if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option))
             return StyleParts::menuItemSize(*item);
@@ -135,7 +140,7 @@ QRect Style::subControlRect(ComplexControl control, const QStyleOptionComplex* o
         const int half = box.height() / 2;
         if (part == SC_SpinBoxUp) return {box.right() - arrowWidth, box.y(), arrowWidth, half};
         if (part == SC_SpinBoxDown) return {box.right() - arrowWidth, box.y() + half, arrowWidth, half};
-        if (part == SC_SpinBoxEditField) return box.adjusted(fieldPadding, 1, -arrowWidth, -1);
+        if (part == SC_SpinBoxEditField) return box.adjusted(2, 1, -arrowWidth, -1);
     }
     return QProxyStyle::subControlRect(control, option, part, widget);
 }
@@ -151,6 +156,8 @@ void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, 
             if (frame && frame->lineWidth > 0) StyleParts::field(*painter, *option);
             return;
         }
+        case PE_Frame:
+            return StyleParts::field(*painter, *option);
         case PE_FrameLineEdit:
             return;
         case PE_IndicatorCheckBox:
@@ -175,7 +182,7 @@ void Style::drawControl(ControlElement element, const QStyleOption* option, QPai
                         const QWidget* widget) const {
     if (element == CE_PushButton)
         if (const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option))
-            return StyleParts::button(*painter, *button, widget);
+            return ButtonStyle::paint(*painter, *button, widget);
     if (element == CE_MenuItem)
         if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option))
             return StyleParts::menuItem(*painter, *item);

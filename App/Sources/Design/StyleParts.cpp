@@ -3,12 +3,11 @@
 #include <QStyle>
 #include <cmath>
 
-#include "Design/Button.h"
+#include "Design/ButtonStyle.h"
 #include "Design/Paint.h"
+#include "Design/Symbol.h"
 
 namespace {
-
-constexpr int symbolSide = 14, symbolGap = 6;
 
 bool is(const QStyleOption& option, QStyle::StateFlag state) {
     return option.state & state;
@@ -18,105 +17,7 @@ bool isEnabled(const QStyleOption& option) {
     return is(option, QStyle::State_Enabled);
 }
 
-// The focus shows while one walks by keyboard. A click needs no sign of where it went.
-bool showsFocus(const QStyleOption& option) {
-    return is(option, QStyle::State_HasFocus) && is(option, QStyle::State_KeyboardFocusChange);
-}
-
-struct ButtonLook {
-    Button::Kind kind = Button::Kind::plain;
-    Symbol symbol;
-    DS::Color symbolColor = DS::textPrimary;
-
-    // The buttons of Qt's own dialogs are ordinary ones.
-    ButtonLook(const QStyleOptionButton& option, const QWidget* widget) {
-        if (const auto* button = qobject_cast<const Button*>(widget)) {
-            kind = button->kind();
-            symbol = button->symbol();
-            symbolColor = button->symbolColor();
-        } else if (option.features & QStyleOptionButton::DefaultButton) {
-            kind = Button::Kind::prominent;
-        }
-    }
-    int padding() const { return kind == Button::Kind::link ? 2 : kind == Button::Kind::quiet ? 8 : 12; }
-    int height() const { return kind == Button::Kind::link ? 20 : 28; }
-};
-
-QString plain(const QString& title) {
-    return QString(title).replace(u"&&"_s, u"\1"_s).remove(u'&').replace(u'\1', u'&');
-}
-
 }  // namespace
-
-QSize StyleParts::buttonSize(const QStyleOptionButton& option, const QWidget* widget) {
-    const ButtonLook look(option, widget);
-    if (option.text.isEmpty()) return {24, 24};
-    const QFontMetricsF metrics(widget ? widget->font() : QFont());
-    const int sign = look.symbol ? symbolSide + symbolGap : 0;
-    return {2 * look.padding() + sign + int(std::ceil(metrics.horizontalAdvance(plain(option.text)))),
-            look.height()};
-}
-
-void StyleParts::button(QPainter& painter, const QStyleOptionButton& option, const QWidget* widget) {
-    const ButtonLook look(option, widget);
-    const bool isPressed = is(option, QStyle::State_Sunken), isHovered = is(option, QStyle::State_MouseOver);
-    const bool isOn = is(option, QStyle::State_On), isProminent = look.kind == Button::Kind::prominent;
-    const QRectF box = option.rect;
-
-    Paint::Panel panel{.radius = 7};
-    QColor ink = isEnabled(option) ? DS::textPrimary : DS::textTertiary;
-    switch (look.kind) {
-        case Button::Kind::plain:
-            panel.fill = isPressed ? DS::bgInset : DS::bgElevated;
-            panel.line = isHovered && isEnabled(option) ? DS::textTertiary : DS::lineStrong;
-            break;
-        case Button::Kind::prominent:
-            panel.fill = isEnabled(option) ? DS::accent : DS::lineStrong;
-            if (isPressed) panel.fill = panel.fill.darker(115);
-            if (isHovered && !isPressed) panel.fill = panel.fill.lighter(106);
-            // White on the dark appearance's lighter accent would be hard to read.
-            if (isEnabled(option)) ink = DS::dyn(0x0E0F11, 0xFFFFFF);
-            break;
-        case Button::Kind::quiet:
-            if (isOn) {
-                panel.fill = DS::dyn(0x24272C, 0xFFFFFF);
-                panel.line = DS::lineStrong;
-            } else if (isPressed || isHovered) {
-                panel.fill = isPressed ? DS::lineStrong : DS::lineSubtle;
-            }
-            break;
-        case Button::Kind::link:
-            ink = isEnabled(option) ? DS::accent : DS::textTertiary;
-            if (isPressed) ink.setAlphaF(0.7F);
-            break;
-    }
-    Paint::panel(painter, box, panel);
-
-    const QColor signInk =
-        isProminent || look.kind == Button::Kind::link || !isEnabled(option) ? ink : look.symbolColor;
-    if (option.text.isEmpty()) {
-        look.symbol.paint(painter, QRectF(box.center() - QPointF(7, 7), QSizeF(14, 14)), signInk);
-    } else {
-        QFont font = widget ? widget->font() : painter.font();
-        if (isProminent) font.setWeight(QFont::Medium);
-        const QFontMetricsF metrics(font);
-        const QString text = plain(option.text);
-        const double sign = look.symbol ? symbolSide + symbolGap : 0;
-        double x = box.x() + (box.width() - sign - metrics.horizontalAdvance(text)) / 2;
-        look.symbol.paint(painter, QRectF(x, box.y(), symbolSide, box.height()), signInk);
-        x += sign;
-        if (look.kind == Button::Kind::link) font.setUnderline(isHovered);
-        painter.setFont(font);
-        painter.setPen(ink);
-        painter.drawText(QPointF(x, Paint::baseline(box, metrics)), text);
-    }
-    if (showsFocus(option)) {
-        if (isProminent)
-            Paint::panel(painter, box.adjusted(2, 2, -2, -2), {.radius = 5, .line = ink, .width = 1.5});
-        else
-            focusRing(painter, option.rect);
-    }
-}
 
 void StyleParts::focusRing(QPainter& painter, const QRect& box) {
     Paint::panel(painter, box, {.radius = 7, .line = DS::accent, .width = 2});
@@ -167,14 +68,15 @@ void StyleParts::toggle(QPainter& painter, const QStyleOption& option) {
 // --- menus: [check or symbol] title [shortcut or arrow] --------------------------------------------------
 
 namespace {
-constexpr int menuHeight = 28, menuPadding = 10, menuSign = 22, shortcutGap = 28;
+constexpr int symbolSide = 14, menuHeight = 28, menuPadding = 10, menuSign = 22, shortcutGap = 28;
 }
 
 QSize StyleParts::menuItemSize(const QStyleOptionMenuItem& option) {
     if (option.menuItemType == QStyleOptionMenuItem::Separator) return {10, 9};
     const QStringList texts = option.text.split(u'\t');
     const QFontMetricsF metrics(option.font);
-    double width = menuPadding + menuSign + metrics.horizontalAdvance(plain(texts.first())) + menuPadding;
+    double width =
+        menuPadding + menuSign + metrics.horizontalAdvance(ButtonStyle::plain(texts.first())) + menuPadding;
     if (texts.size() > 1) width += shortcutGap + metrics.horizontalAdvance(texts.last());
     if (option.menuItemType == QStyleOptionMenuItem::SubMenu) width += menuSign;
     return {int(std::ceil(width)) + 8, menuHeight};
@@ -202,7 +104,7 @@ void StyleParts::menuItem(QPainter& painter, const QStyleOptionMenuItem& option)
     painter.setFont(option.font);
     painter.setPen(ink);
     const double baseline = Paint::baseline(box, metrics);
-    painter.drawText(QPointF(box.x() + menuPadding + menuSign, baseline), plain(texts.first()));
+    painter.drawText(QPointF(box.x() + menuPadding + menuSign, baseline), ButtonStyle::plain(texts.first()));
     const double right = box.right() - menuPadding - 4;
     if (texts.size() > 1) {
         painter.setPen(DS::textTertiary);

@@ -7,9 +7,6 @@ class QPainter;
 // How the style paints its parts, one function for each.
 namespace StyleParts {
 
-QSize buttonSize(const QStyleOptionButton& option, const QWidget* widget);
-void button(QPainter& painter, const QStyleOptionButton& option, const QWidget* widget);
-
 void field(QPainter& painter, const QStyleOption& option);
 void checkBox(QPainter& painter, const QStyleOption& option);
 void radioButton(QPainter& painter, const QStyleOption& option);

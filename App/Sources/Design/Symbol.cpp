@@ -6,6 +6,7 @@
 #include <QPainter>
 #include <QPixmapCache>
 #include <QSvgRenderer>
+#include <cmath>
 
 #include "Design/Paint.h"
 
@@ -56,7 +57,8 @@ private:
 void Symbol::paint(QPainter& painter, const QRectF& box, const QColor& color) const {
     if (drawing == none) return;
     // Painted at the screen's real pixels, and set on whole ones.
-    const double scale = painter.deviceTransform().m11();
+    const QTransform toScreen = painter.deviceTransform();
+    const double scale = std::hypot(toScreen.m11(), toScreen.m12());
     const int side = int(std::round(std::min(box.width(), box.height()) * scale));
     if (side <= 0) return;
     const QString key = u"symbol/%1/%2/%3/%4"_s.arg(drawing).arg(int(badge)).arg(side).arg(color.rgba());
@@ -70,12 +72,11 @@ void Symbol::paint(QPainter& painter, const QRectF& box, const QColor& color) co
         tint.fillRect(image.rect(), color);
         tint.end();
         pixmap = QPixmap::fromImage(image);
-        pixmap.setDevicePixelRatio(scale);
         QPixmapCache::insert(key, pixmap);
     }
     const double length = side / scale;
     const QRectF square(box.center() - QPointF(length, length) / 2, QSizeF(length, length));
-    painter.drawPixmap(Paint::onPixels(painter, square).topLeft(), pixmap);
+    painter.drawPixmap(Paint::onPixels(painter, square), pixmap, pixmap.rect());
 }
 
 QIcon Symbol::icon(DS::Color color) const {

@@ -12,7 +12,7 @@ class QWidget;
 enum class SidebarItem { today, projects, history, drives, dayClose, media };
 RAW_VALUES(SidebarItem, today, projects, history, drives, dayClose, media)
 
-// One screen, as the main window knows it. It is made when it is first chosen.
+// One screen, as the main window knows it. It is made when it is first chosen, and stays.
 struct Page {
     SidebarItem item;
     LText title;

@@ -1,6 +1,12 @@
 #include <gtest/gtest.h>
 
+#ifdef QT_WIDGETS_LIB  // the application's tests compile this file too
+#include <QApplication>
+using Application = QApplication;
+#else
 #include <QCoreApplication>
+using Application = QCoreApplication;
+#endif
 
 #include "Kit/TestFolder.h"
 #include "Metadata/MediaHelper.h"
@@ -16,7 +22,7 @@ int main(int argc, char** argv) {
     qputenv("XDG_CACHE_HOME", (home + "/cache").toUtf8());
     qputenv("VASTERLINE_TESTS", "1");
     MediaHelper::setProgram(TEST_BIN_DIR "/MediaHelper");
-    const QCoreApplication application(argc, argv);
+    const Application application(argc, argv);
     const int result = RUN_ALL_TESTS();
     TestFolder::remove();
     return result;
