@@ -12,6 +12,8 @@
 #include "Support/ReportLanguage.h"
 
 void Look::apply() {
+    QApplication::setWindowIcon(QIcon(u":/vasterline.svg"_s));
+    QGuiApplication::setDesktopFileName(u"vasterline"_s);
     QApplication::setStyle(new Style);
     QApplication::setFont(DS::body);
     QToolTip::setFont(DS::caption);
