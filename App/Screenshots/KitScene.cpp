@@ -7,6 +7,7 @@
 #include <QSpinBox>
 #include <QTimeEdit>
 
+#include "Components/CombinedProgressBar.h"
 #include "Components/DriveTile.h"
 #include "Components/MetaChip.h"
 #include "Components/ProgressTrack.h"

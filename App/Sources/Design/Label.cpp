@@ -84,16 +84,20 @@ int Label::heightForWidth(int width) const {
     return fit == Fit::wrapped ? int(std::ceil(textSize(width).height())) : -1;
 }
 
+double Label::baseline() const {
+    const QFontMetricsF metrics(font());
+    const double text = fit == Fit::wrapped ? textSize(width()).height() : metrics.height();
+    return std::round((height() - text) / 2 + metrics.ascent());  // on a whole pixel
+}
+
 void Label::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setPen(color);
     const bool isShort = fit == Fit::shortened;
     QTextLayout layout(isShort ? fontMetrics().elidedText(text(), Qt::ElideMiddle, width()) : lines(text()),
                        font());
-    const QSizeF size = layOut(layout, width(), alignment() & Qt::AlignHorizontal_Mask);
-    // The baseline lies on a whole pixel.
-    const double ascent = layout.lineCount() > 0 ? layout.lineAt(0).ascent() : 0;
-    layout.draw(&painter, {0, std::round((height() - size.height()) / 2 + ascent) - ascent});
+    layOut(layout, width(), alignment() & Qt::AlignHorizontal_Mask);
+    if (layout.lineCount() > 0) layout.draw(&painter, {0, baseline() - layout.lineAt(0).ascent()});
 }
 
 bool Label::event(QEvent* event) {

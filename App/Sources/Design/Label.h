@@ -24,6 +24,8 @@ public:
     void setColor(DS::Color color);
     void setStruckThrough(bool isStruckThrough);
 
+    double baseline() const;  // of the first line, from the top
+
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
     bool hasHeightForWidth() const override { return fit == Fit::wrapped; }
