@@ -165,6 +165,14 @@ QWidget* components() {
           TrackBarState{.name = u"SHOOT_D"_s, .copy = 0.38, .offline = true}})
         page->add(with<TrackBar>(new TrackBar, [&](TrackBar& bar) { bar.display(trackBar(drive)); }));
 
+    for (const CardProgress& progress :
+         {CardProgress{0.31, ui(u"Kopieren"_s, u"Copying"_s), 760},
+          CardProgress{0.82, ui(u"Prüfen"_s, u"Verifying"_s), 42},
+          CardProgress{
+              1, ui(u"Gesichert. Clips prüfen 3 / 29"_s, u"Backed up. Checking clips 3 / 29"_s), {}, 0.1}})
+        page->add(with<CombinedProgressBar>(new CombinedProgressBar,
+                                            [&](CombinedProgressBar& bar) { bar.display(progress); }));
+
     Issue issue(
         Severity::warning, u"slow"_s,
         text(u"„SHOOT_B“ schreibt gerade nur 142 MB/s und bremst die Kopie. Manche Platten sind direkt nach "
