@@ -21,6 +21,19 @@ QWidget* sheet() {
     return sheet;
 }
 
+QWidget* alert() {
+    auto* sheet = Sheet::alert(
+        ui(u"Vasterline beim Anmelden starten?"_s, u"Open Vasterline at login?"_s),
+        ui(u"Dann erkennt Vasterline Karten auch, wenn du vergessen hast, die App zu öffnen. Du kannst das jederzeit in den Einstellungen ändern."_s,
+           u"Then Vasterline recognises cards even if you forgot to open the app. You can change this any time in Settings."_s),
+        nullptr);
+    sheet->setAttribute(Qt::WA_DeleteOnClose, false);
+    sheet->addButton(ui(u"Nein"_s, u"No"_s), Button::Kind::plain, [] {});
+    sheet->addButton(ui(u"Ja, beim Anmelden starten"_s, u"Yes, open at login"_s), Button::Kind::prominent,
+                     [] {});
+    return sheet;
+}
+
 QWidget* menu() {
     auto* menu = new QMenu;
     QAction* active = menu->addAction(u"Northern Light"_s);
@@ -35,6 +48,7 @@ QWidget* menu() {
     return menu;
 }
 
-const Scene scenes[] = {{u"kit-sheet"_s, sheet, {420}}, {u"kit-menu"_s, menu, {300}}};
+const Scene scenes[] = {
+    {u"kit-sheet"_s, sheet, {420}}, {u"kit-alert"_s, alert, {428}}, {u"kit-menu"_s, menu, {300}}};
 
 }  // namespace

@@ -37,7 +37,7 @@ void apply() {
     set(QPalette::Text, DS::textPrimary, DS::textTertiary);
     set(QPalette::ButtonText, DS::textPrimary, DS::textTertiary);
     same(QPalette::Link, DS::accent);
-    palette.setColor(QPalette::HighlightedText, Qt::white);
+    same(QPalette::HighlightedText, DS::onAccent);
     QApplication::setPalette(palette);
 }
 

@@ -53,14 +53,13 @@ std::pair<Paint::Panel, QColor> surface(Kind kind, QStyle::State state) {
             panel.fill = isEnabled ? DS::accent : DS::lineStrong;
             if (isPressed) panel.fill = panel.fill.darker(115);
             if (isHovered && !isPressed) panel.fill = panel.fill.lighter(106);
-            // White on the dark appearance's lighter accent would be hard to read.
-            if (isEnabled) ink = DS::dyn(0x0E0F11, 0xFFFFFF);
+            if (isEnabled) ink = DS::onAccent;
             break;
         case Kind::quiet:
         case Kind::entry:
             if (isOn) {
-                panel.fill = DS::dyn(0x24272C, 0xFFFFFF);
-                panel.line = DS::dyn(0x24272C, 0xCDD2D8);
+                panel.fill = DS::bgChosen;
+                panel.line = DS::lineChosen;
             } else if (isPressed || isHovered) {
                 panel.fill = isPressed ? DS::lineStrong : DS::lineSubtle;
             }

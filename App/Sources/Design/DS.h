@@ -40,6 +40,12 @@ inline constexpr Color warn = dyn(0xFFC53D, 0xB7791F);
 inline constexpr Color error = dyn(0xFF5A52, 0xD92D20);
 inline constexpr Color safe = dyn(0x2FD27A, 0x12804A);
 
+// Of buttons and fields.
+inline constexpr Color bgField = dyn(0x0A0B0C, 0xFFFFFF);
+inline constexpr Color bgChosen = dyn(0x24272C, 0xFFFFFF);
+inline constexpr Color lineChosen = dyn(0x24272C, 0xCDD2D8);
+inline constexpr Color onAccent = dyn(0x0E0F11, 0xFFFFFF);  // the dark appearance has the lighter accent
+
 // Sizes are logical pixels. Text is set in Inter, data in JetBrains Mono.
 struct Font {
     int size = 13;

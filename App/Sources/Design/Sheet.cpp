@@ -50,6 +50,14 @@ Button* Sheet::addButton(const QString& text, Button::Kind kind, std::function<v
     return button;
 }
 
+Sheet* Sheet::alert(const QString& title, const QString& message, QWidget* window) {
+    auto* sheet = new Sheet(title, window);
+    auto* text = new Label(message, DS::body, DS::textSecondary, Label::Fit::wrapped);
+    text->setMinimumWidth(380);
+    sheet->content()->addWidget(text);
+    return sheet;
+}
+
 void Sheet::showEvent(QShowEvent* event) {
     if (parentWidget()) shade = new Shade(parentWidget()->window());
     QDialog::showEvent(event);

@@ -25,6 +25,9 @@ public:
     // Buttons stand at the lower right, in this order. Return presses the prominent one.
     Button* addButton(const QString& text, Button::Kind kind, std::function<void()> action);
 
+    // A message or a question. It still needs its buttons.
+    static Sheet* alert(const QString& title, const QString& message, QWidget* window);
+
 protected:
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;

@@ -1,6 +1,7 @@
 #include "Design/Style.h"
 
 #include <QAbstractScrollArea>
+#include <QHeaderView>
 #include <QMenu>
 
 #include "Design/ButtonStyle.h"
@@ -34,6 +35,13 @@ void Style::polish(QWidget* widget) {
     if (qobject_cast<QMenu*>(widget)) {  // for its round corners
         widget->setWindowFlag(Qt::FramelessWindowHint);
         widget->setAttribute(Qt::WA_TranslucentBackground);
+    }
+    if (auto* header = qobject_cast<QHeaderView*>(widget)) {
+        header->setHighlightSections(false);
+        header->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+        header->setFont(DS::label);
+    } else if (auto* view = qobject_cast<QAbstractItemView*>(widget)) {
+        view->setFrameShape(QFrame::NoFrame);  // it fills the card or page that it stands on
     }
     // The frame has round corners, and paints what lies behind the text.
     auto* area = qobject_cast<QAbstractScrollArea*>(widget);
@@ -170,6 +178,10 @@ void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, 
                                 {.radius = 9, .fill = DS::bgElevated, .line = DS::lineStrong});
         case PE_FrameMenu:
             return;
+        case PE_PanelItemViewRow:
+            return;
+        case PE_PanelItemViewItem:
+            return StyleParts::listItem(*painter, *option);
         case PE_PanelTipLabel:
             return Paint::panel(*painter, option->rect,
                                 {.radius = 0, .fill = DS::bgElevated, .line = DS::lineStrong});
@@ -187,6 +199,19 @@ void Style::drawControl(ControlElement element, const QStyleOption* option, QPai
         if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option))
             return StyleParts::menuItem(*painter, *item);
     if (element == CE_MenuEmptyArea) return;
+    if (element == CE_MenuBarEmptyArea) return painter->fillRect(option->rect, DS::bgWindow);
+    if (element == CE_MenuBarItem)
+        if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option))
+            return StyleParts::menuBarItem(*painter, *item);
+    if (element == CE_ItemViewItem)
+        if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option)) {
+            QStyleOptionViewItem readable = *item;  // rows are chosen in a pale colour
+            readable.palette.setColor(QPalette::HighlightedText, item->palette.color(QPalette::Text));
+            readable.state &= ~State_HasFocus;
+            return QProxyStyle::drawControl(element, &readable, painter, widget);
+        }
+    if (element == CE_HeaderSection || element == CE_HeaderEmptyArea)
+        return StyleParts::headerSection(*painter, *option);
     QProxyStyle::drawControl(element, option, painter, widget);
 }
 

@@ -27,14 +27,14 @@ void StyleParts::field(QPainter& painter, const QStyleOption& option) {
     const bool hasFocus = is(option, QStyle::State_HasFocus);
     Paint::panel(painter, option.rect,
                  {.radius = 7,
-                  .fill = DS::dyn(0x0A0B0C, 0xFFFFFF),
+                  .fill = DS::bgField,
                   .line = hasFocus ? DS::accent : DS::lineStrong,
                   .width = hasFocus ? 2.0 : 1.0});
 }
 
 void StyleParts::checkBox(QPainter& painter, const QStyleOption& option) {
     const bool isOn = is(option, QStyle::State_On), isPartly = is(option, QStyle::State_NoChange);
-    Paint::Panel panel{.radius = 4, .fill = DS::dyn(0x0A0B0C, 0xFFFFFF), .line = DS::lineStrong};
+    Paint::Panel panel{.radius = 4, .fill = DS::bgField, .line = DS::lineStrong};
     if (isOn || isPartly) panel = {.radius = 4, .fill = isEnabled(option) ? DS::accent : DS::textTertiary};
     Paint::panel(painter, option.rect, panel);
     const QRectF box = option.rect;
@@ -46,8 +46,7 @@ void StyleParts::checkBox(QPainter& painter, const QStyleOption& option) {
 void StyleParts::radioButton(QPainter& painter, const QStyleOption& option) {
     const QRectF box = option.rect;
     const double radius = box.width() / 2;
-    Paint::panel(painter, box,
-                 {.radius = radius, .fill = DS::dyn(0x0A0B0C, 0xFFFFFF), .line = DS::lineStrong});
+    Paint::panel(painter, box, {.radius = radius, .fill = DS::bgField, .line = DS::lineStrong});
     if (!is(option, QStyle::State_On)) return;
     Paint::panel(painter, box, {.radius = radius, .fill = isEnabled(option) ? DS::accent : DS::textTertiary});
     Paint::panel(painter, box.adjusted(5, 5, -5, -5), {.radius = radius, .fill = Qt::white});
@@ -117,6 +116,30 @@ void StyleParts::menuItem(QPainter& painter, const QStyleOptionMenuItem& option)
         Symbol(Symbol::chevron).paint(painter, {-6, -6, 12, 12}, DS::textTertiary);
         painter.restore();
     }
+}
+
+void StyleParts::menuBarItem(QPainter& painter, const QStyleOptionMenuItem& option) {
+    painter.fillRect(option.rect, DS::bgWindow);
+    if (is(option, QStyle::State_Selected) && isEnabled(option))
+        Paint::panel(painter, option.rect.adjusted(1, 2, -1, -2), {.radius = 5, .fill = DS::lineStrong});
+    painter.setFont(option.font);
+    painter.setPen(isEnabled(option) ? DS::textPrimary : DS::textTertiary);
+    painter.drawText(option.rect, Qt::AlignCenter, ButtonStyle::plain(option.text));
+}
+
+// --- lists and tables ------------------------------------------------------------------------------------
+
+void StyleParts::listItem(QPainter& painter, const QStyleOption& option) {
+    if (is(option, QStyle::State_Selected))
+        painter.fillRect(option.rect, DS::accent.faded(is(option, QStyle::State_Active) ? 0.25 : 0.14));
+    else if (is(option, QStyle::State_MouseOver))
+        painter.fillRect(option.rect, DS::lineSubtle);
+}
+
+void StyleParts::headerSection(QPainter& painter, const QStyleOption& option) {
+    painter.fillRect(option.rect, DS::bgRaised);
+    const QRectF line(option.rect.x(), option.rect.bottom(), option.rect.width(), 1);
+    painter.fillRect(Paint::onPixels(painter, line), DS::lineStrong);
 }
 
 // --- scroll bars: a thumb without arrows -----------------------------------------------------------------

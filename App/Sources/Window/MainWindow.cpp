@@ -29,7 +29,8 @@ MainWindow::MainWindow(AppModel& model, const QList<Page>& pages)
     : model(model), table(pages), stack(new QStackedWidget) {
     setObjectName(u"main"_s);
     setWindowTitle(u"Vasterline"_s);
-    setMinimumSize(980, 640);
+    setMinimumSize(980, 620);
+    resize(1240, 820);
     setAcceptDrops(true);
 
     auto* content = new QWidget;
