@@ -14,10 +14,7 @@ QWidget* window(const QString& project) {
         model, {{SidebarItem::today, text(u"Heute"_s, u"Today"_s), Symbol::today, empty},
                 {SidebarItem::projects, text(u"Projekte"_s, u"Projects"_s), Symbol::folder, empty}});
     const MainWindowContent::Project active{QUuid::createUuid(), project};
-    window->display({.status = ui(u"Alles doppelt gesichert"_s, u"All backed up twice"_s),
-                     .statusColor = DS::safe,
-                     .project = active,
-                     .projects = {active}});
+    window->display({.status = QueueStatus::of(TrafficLight::safe), .project = active, .projects = {active}});
     return window;
 }
 

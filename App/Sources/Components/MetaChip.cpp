@@ -7,23 +7,18 @@
 #include "Design/Paint.h"
 
 MetaChip::MetaChip(const QString& text, const std::optional<QString>& deviation) {
-    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     display(text, deviation);
 }
 
 void MetaChip::display(const QString& next, const std::optional<QString>& deviation) {
     setHelp(this, deviation.value_or(next));
-    if (next == text && deviates == deviation.has_value()) return;
-    text = next;
-    deviates = deviation.has_value();
-    setAccessibleName(text);
-    updateGeometry();
-    update();
+    setText(next);
+    if (std::exchange(deviates, deviation.has_value()) != deviates) update();
 }
 
 QSize MetaChip::sizeHint() const {
     const QFontMetricsF metrics{QFont(DS::dataSmall)};
-    return {int(std::ceil(metrics.horizontalAdvance(text))) + 12, int(std::ceil(metrics.height())) + 4};
+    return {int(std::ceil(metrics.horizontalAdvance(text()))) + 12, int(std::ceil(metrics.height())) + 4};
 }
 
 void MetaChip::paintEvent(QPaintEvent*) {
@@ -33,5 +28,5 @@ void MetaChip::paintEvent(QPaintEvent*) {
         {.radius = 4, .fill = DS::bgInset, .line = deviates ? QColor(DS::warn) : QColor(Qt::transparent)});
     painter.setFont(DS::dataSmall);
     painter.setPen(DS::textSecondary);
-    painter.drawText(QPointF(6, Paint::baseline(rect(), QFontMetricsF(painter.font()))), text);
+    painter.drawText(QPointF(6, Paint::baseline(rect(), QFontMetricsF(painter.font()))), text());
 }

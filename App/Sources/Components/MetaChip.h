@@ -1,10 +1,10 @@
 #pragma once
 
-#include <QWidget>
+#include "Design/PaintedText.h"
 
 // One value of a card's metadata. A deviation from what the project expects gives it a border, and is its
 // tooltip.
-class MetaChip : public QWidget {
+class MetaChip : public PaintedText {
     Q_OBJECT
 public:
     explicit MetaChip(const QString& text = {}, const std::optional<QString>& deviation = std::nullopt);
@@ -17,6 +17,5 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    QString text;
     bool deviates = false;
 };

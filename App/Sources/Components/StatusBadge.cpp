@@ -19,21 +19,17 @@ double widthOf(QString text) {
 }  // namespace
 
 StatusBadge::StatusBadge(const CardVisualState& state) {
-    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     display(state);
 }
 
 void StatusBadge::display(const CardVisualState& next) {
     state = next;
-    const QString word = state.word();
-    if (word == accessibleName()) return update();
-    setAccessibleName(word);
-    updateGeometry();
+    setText(state.word());
     update();
 }
 
 QSize StatusBadge::sizeHint() const {
-    return {padding + symbolSide + gap + int(std::ceil(widthOf(accessibleName()))) + padding, badgeHeight};
+    return {padding + symbolSide + gap + int(std::ceil(widthOf(text()))) + padding, badgeHeight};
 }
 
 void StatusBadge::paintEvent(QPaintEvent*) {
@@ -44,5 +40,5 @@ void StatusBadge::paintEvent(QPaintEvent*) {
     painter.setFont(wordFont);
     painter.setPen(color);
     painter.drawText(QPointF(padding + symbolSide + gap, Paint::baseline(rect(), QFontMetricsF(wordFont))),
-                     accessibleName());
+                     text());
 }

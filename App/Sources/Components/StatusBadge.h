@@ -1,11 +1,10 @@
 #pragma once
 
-#include <QWidget>
-
 #include "Components/CardVisualState.h"
+#include "Design/PaintedText.h"
 
 // A card's state as a capsule with symbol and word.
-class StatusBadge : public QWidget {
+class StatusBadge : public PaintedText {
     Q_OBJECT
 public:
     explicit StatusBadge(const CardVisualState& state = {});

@@ -11,14 +11,13 @@ constexpr DS::Font numberFont{11, QFont::Bold};
 }  // namespace
 
 StepHeader::StepHeader(const QStringList& steps, int current) : steps(steps), current(-1) {
-    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     display(current);
 }
 
 void StepHeader::display(int next) {
     if (next == current) return;
     current = next;
-    setAccessibleName(steps.value(current));
+    setText(steps.value(current));
     update();
 }
 

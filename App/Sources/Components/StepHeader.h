@@ -1,9 +1,9 @@
 #pragma once
 
-#include <QWidget>
+#include "Design/PaintedText.h"
 
 // Where one is in a fixed list of steps.
-class StepHeader : public QWidget {
+class StepHeader : public PaintedText {
     Q_OBJECT
 public:
     explicit StepHeader(const QStringList& steps, int current = 0);

@@ -64,9 +64,13 @@ void Label::setStruckThrough(bool isStruckThrough) {
 }
 
 QSizeF Label::textSize(double width) const {
+    constexpr int enough = 8;
+    if (measured.text != text() || measured.font != font() || measured.sizes.size() > enough)
+        measured = {text(), font(), {}};
+    if (const auto known = measured.sizes.constFind(width); known != measured.sizes.constEnd()) return *known;
     QTextLayout layout(lines(text()), font());
     const QSizeF size = layOut(layout, width, Qt::AlignLeft);
-    return {size.width(), std::max(size.height(), double(fontMetrics().height()))};
+    return measured.sizes[width] = {size.width(), std::max(size.height(), double(fontMetrics().height()))};
 }
 
 QSize Label::sizeHint() const {

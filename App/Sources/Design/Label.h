@@ -38,6 +38,14 @@ protected:
 private:
     QSizeF textSize(double width) const;
 
+    // Layouts ask for the same few sizes again and again, and measuring text is what takes their time.
+    struct Measured {
+        QString text;
+        QFont font;
+        QMap<double, QSizeF> sizes;  // by the width that the text had
+    };
+    mutable Measured measured;
+
     DS::Color color;
     Fit fit;
 };

@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int fieldHeight = 28, fieldPadding = 8, arrowWidth = 22;
+constexpr int ringGap = 4;  // between the text of a check box and the ring that shows the focus
 
 bool isSwitch(const QWidget* widget) {
     return qobject_cast<const Switch*>(widget);
@@ -107,6 +108,8 @@ QSize Style::sizeFromContents(ContentsType type, const QStyleOption* option, con
     if (type == CT_LineEdit) return {contents.width() + 2 * fieldPadding, fieldHeight};
     if (type == CT_ComboBox || type == CT_SpinBox)
         return {contents.width() + 2 * fieldPadding + arrowWidth, fieldHeight};
+    if (type == CT_CheckBox || type == CT_RadioButton)
+        return QProxyStyle::sizeFromContents(type, option, contents, widget) + QSize(ringGap, 4);
     if (type == CT_MenuBarItem) return contents + QSize(16, 8);
     return QProxyStyle::sizeFromContents(type, option, contents, widget);
 }
@@ -114,7 +117,10 @@ QSize Style::sizeFromContents(ContentsType type, const QStyleOption* option, con
 QRect Style::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const {
     if (element == SE_LineEditContents && option->rect.height() >= fieldHeight - 4)
         return option->rect.adjusted(fieldPadding - 2, 1, 2 - fieldPadding, -1);
-    return QProxyStyle::subElementRect(element, option, widget);
+    const QRect box = QProxyStyle::subElementRect(element, option, widget);
+    if (element == SE_CheckBoxFocusRect || element == SE_RadioButtonFocusRect)
+        return box.adjusted(-ringGap, -1, ringGap, 1);
+    return box;
 }
 
 QRect Style::subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,

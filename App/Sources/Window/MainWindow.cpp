@@ -110,8 +110,8 @@ QWidget* MainWindow::makeToolbar() {
 
 void MainWindow::display(const MainWindowContent& content) {
     shown = content;
-    status->display(content.status);
-    statusDot->display(content.statusColor);
+    status->display(content.status.text);
+    statusDot->display(content.status.color);
     projectName->display(content.project ? content.project->name : QString());
     projectMenu->display(content.project ? content.project->name : ui(u"Kein Projekt"_s, u"No project"_s),
                          Symbol::folder, ui(u"Aktives Projekt"_s, u"Active project"_s));

@@ -2,6 +2,7 @@
 
 #include <QMainWindow>
 
+#include "Components/QueueStatus.h"
 #include "Window/Page.h"
 
 class Button;
@@ -17,8 +18,7 @@ struct MainWindowContent {
         bool operator==(const Project&) const = default;
     };
 
-    QString status;
-    DS::Color statusColor = DS::idle;
+    QueueStatus status = QueueStatus::of(TrafficLight::idle);
     std::optional<Project> project;  // the active one
     QList<Project> projects;         // to choose from
     bool automationOn = true;
