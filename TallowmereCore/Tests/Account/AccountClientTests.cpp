@@ -10,6 +10,7 @@
 #include "Kit/Eventually.h"
 #include "Kit/Keyring.h"
 #include "Kit/TemporaryFolder.h"
+#include "Kit/TestFiles.h"
 #include "Platform/Preferences.h"
 #include "Support/TimedCall.h"
 
@@ -46,12 +47,6 @@ void link(AccountClient& client, AccountServer& server) {
         const QUrl back = server.confirmLink(client.beginLink(u"Set A+B 100%25 ü"_s).value());
         client.finishLink(AccountClient::linkCode(back).value());
     });
-}
-
-QString write(const QString& path, const QByteArray& content) {
-    QFile file(path);
-    EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) == content.size());
-    return path;
 }
 
 class AccountClientTests : public testing::Test {
@@ -200,7 +195,8 @@ TEST_F(AccountClientTests, UploadsReports) {
     const TemporaryFolder folder;
     link(client, server);
     const auto upload = [&](const QString& name, const QByteArray& content, const QString& path) {
-        const QString file = write(folder.path(name), content);
+        const QString file = folder.path(name);
+        TestFiles::write(file, content);
         return inBackground([&] { return client.upload(file, path); });
     };
     const QByteArray content("%PDF\r\n\0--tm-\xff", 14);
@@ -211,7 +207,8 @@ TEST_F(AccountClientTests, UploadsReports) {
     server.answerNext(u"api/v1/upload"_s, {.body = "no JSON"});
     EXPECT_EQ(upload(u"a.txt"_s, "text", u"a.txt"_s), std::nullopt);
 
-    const QString large = write(folder.path(u"large"_s), "");
+    const QString large = folder.path(u"large"_s);
+    TestFiles::write(large, "");
     EXPECT_TRUE(QFile::resize(large, AccountClient::uploadLimit));
     EXPECT_EQ(reason([&] { client.upload(large, u"large"_s); }), std::nullopt);
     const auto calls = server.calls(u"api/v1/upload"_s).size();

@@ -10,6 +10,7 @@
 #include "Kit/AccountServer.h"
 #include "Kit/Eventually.h"
 #include "Kit/TemporaryFolder.h"
+#include "Kit/TestFiles.h"
 #include "Platform/Preferences.h"
 #include "Support/TimedCall.h"
 
@@ -61,8 +62,7 @@ protected:
     ~CloudUploadQueueTests() override { ICloudDrive::setRootOverride(std::nullopt); }
 
     void write(const QString& name, const QByteArray& content) {
-        QFile file(folder.path(name));
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) == content.size());
+        TestFiles::write(folder.path(name), content);
     }
 
     void link() {

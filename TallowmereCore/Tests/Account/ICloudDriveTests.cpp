@@ -7,15 +7,9 @@
 
 #include "Account/AccountError.h"
 #include "Kit/TemporaryFolder.h"
-#include "Support/ReadFile.h"
+#include "Kit/TestFiles.h"
 
 namespace {
-
-QString write(const QString& path, const QByteArray& content) {
-    QFile file(path);
-    EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) == content.size());
-    return path;
-}
 
 std::optional<AccountError::Reason> failure(const QString& file, const QString& path) {
     try {
@@ -30,15 +24,16 @@ std::optional<AccountError::Reason> failure(const QString& file, const QString& 
 
 TEST(ICloudDriveTests, KeepsReportsBelowItsFolder) {
     const TemporaryFolder folder;
-    const QString report = write(folder.path(u"report"_s), "one");
+    const QString report = folder.path(u"report"_s);
+    TestFiles::write(report, "one");
     EXPECT_EQ(failure(report, u"a.pdf"_s), AccountError::Reason::iCloudDriveOff);
 
     ICloudDrive::setRootOverride(folder.path(u"cloud"_s));
     const QString root = folder.path(u"cloud/Vasterline/"_s);
     EXPECT_EQ(failure(report, u"Projekt/Tag 1/bericht.pdf"_s), std::nullopt);
-    write(report, "two");
+    TestFiles::write(report, "two");
     EXPECT_EQ(failure(report, u"Projekt/Tag 1/bericht.pdf"_s), std::nullopt);
-    EXPECT_EQ(readFile(root + u"Projekt/Tag 1/bericht.pdf"_s, 100), "two");
+    EXPECT_EQ(TestFiles::read(root + u"Projekt/Tag 1/bericht.pdf"_s), "two");
     EXPECT_EQ(QDir(root + u"Projekt/Tag 1"_s).entryList(QDir::Files | QDir::Hidden).size(), 1);
 
     EXPECT_EQ(failure(report, u"../x/.hidden/./report.pdf"_s), std::nullopt);

@@ -10,18 +10,13 @@
 #include "Kit/Command.h"
 #include "Kit/Eventually.h"
 #include "Kit/TemporaryFolder.h"
+#include "Kit/TestFiles.h"
 #include "Platform/Preferences.h"
-#include "Support/ReadFile.h"
 #include "Support/TimedCall.h"
 
 using namespace std::chrono_literals;
 
 namespace {
-
-void write(const QString& path, const QByteArray& content) {
-    QFile file(path);
-    EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) == content.size());
-}
 
 // Makes releases with a small program in the place of the application, and installs the first one.
 class UpdateInstallerTests : public testing::Test {
@@ -31,11 +26,11 @@ protected:
         Preferences::set(u"account.server"_s, server.url().toString());
         QDir().mkpath(folder.path(u"apps"_s));
         QDir().mkpath(folder.path(u"project"_s));
-        write(folder.path(u"project/CMakeLists.txt"_s),
-              "cmake_minimum_required(VERSION 3.25)\nproject(Release NONE)\n"
-              "install(PROGRAMS " TEST_BIN_DIR
-              "/FakeApplication DESTINATION bin RENAME Vasterline)\n"
-              "install(PROGRAMS " TEST_BIN_DIR "/SwapHelper DESTINATION bin)\n");
+        TestFiles::write(folder.path(u"project/CMakeLists.txt"_s),
+                         "cmake_minimum_required(VERSION 3.25)\nproject(Release NONE)\n"
+                         "install(PROGRAMS " TEST_BIN_DIR
+                         "/FakeApplication DESTINATION bin RENAME Vasterline)\n"
+                         "install(PROGRAMS " TEST_BIN_DIR "/SwapHelper DESTINATION bin)\n");
         runTool(u"cmake"_s, {u"-S"_s, folder.path(u"project"_s), u"-B"_s, folder.path(u"build"_s)});
         key = makeKey(u"key"_s);
         unpack(make(1), folder.path(u"apps"_s));
@@ -55,13 +50,13 @@ protected:
     QString make(int build, const QString& identifier = u"vasterline"_s) {
         const Json release{
             {"identifier", toJSON(identifier)}, {"version", "1.0"}, {"build", std::to_string(build)}};
-        write(folder.path(u"build/release.json"_s), jsonText(release));
+        TestFiles::write(folder.path(u"build/release.json"_s), jsonText(release));
         const QString url = server.url().toString() + u"/download/release"_s;
         const QByteArray feed = runTool(
             u"bash"_s,
             {QString::fromUtf8(TEST_SOURCE_DIR "/scripts/make-release"), key, url, folder.path(u"build"_s)});
         const QString file = folder.path(u"build/Vasterline-1.0-%1.tar.gz"_s.arg(build));
-        server.publish(u"download/release"_s, readFile(file, 100'000'000));
+        server.publish(u"download/release"_s, TestFiles::read(file));
         server.publish(u"download/latest.json"_s, feed);
         return file;
     }
@@ -89,15 +84,15 @@ protected:
         const QString file = folder.path(u"process"_s);
         QFile::remove(file);
         std::thread program([&] { runTool(u"sh"_s, {u"-c"_s, u"echo $$ >%1; sleep 1"_s.arg(file)}); });
-        EXPECT_TRUE(eventually([&] { return QFile::exists(file) && readFile(file, 100).endsWith('\n'); }));
-        work(readFile(file, 100).trimmed().toInt());
+        EXPECT_TRUE(eventually([&] { return QFile::exists(file) && TestFiles::read(file).endsWith('\n'); }));
+        work(TestFiles::read(file).trimmed().toInt());
         program.join();
     }
     // What the application said when it was started again: its path and its release.
     QString restarted() {
         const QString file = folder.path(u"started"_s);
         EXPECT_TRUE(eventually([&] { return QFile::exists(file); }));
-        const QString told = QString::fromUtf8(readFile(file, 10'000));
+        const QString told = QString::fromUtf8(TestFiles::read(file));
         QFile::remove(file);
         return told;
     }
@@ -150,11 +145,13 @@ TEST_F(UpdateInstallerTests, RefusesWhatIsNotNewerNotWholeOrNotFromTheSameMaker)
         return failure(folder.path(u"changed.tar"_s));
     };
     const QString damaged = u"The new version's signature is damaged."_s;
-    EXPECT_EQ(changed([](const QString& app) { write(app + u"/bin/Vasterline"_s, "#!/bin/sh\n"); }), damaged);
-    EXPECT_EQ(changed([](const QString& app) { write(app + u"/bin/more"_s, ""); }), damaged);
+    EXPECT_EQ(
+        changed([](const QString& app) { TestFiles::write(app + u"/bin/Vasterline"_s, "#!/bin/sh\n"); }),
+        damaged);
+    EXPECT_EQ(changed([](const QString& app) { TestFiles::write(app + u"/bin/more"_s, ""); }), damaged);
     EXPECT_EQ(changed([](const QString& app) { QFile::remove(app + u"/bin/SwapHelper"_s); }), damaged);
     EXPECT_EQ(changed([](const QString& app) { QFile::link(u"/bin/sh"_s, app + u"/bin/more"_s); }), damaged);
-    EXPECT_EQ(changed([](const QString& app) { write(app + u"/SHA256SUMS"_s, ""); }), damaged);
+    EXPECT_EQ(changed([](const QString& app) { TestFiles::write(app + u"/SHA256SUMS"_s, ""); }), damaged);
     EXPECT_EQ(changed([](const QString& app) { QDir(app).removeRecursively(); }),
               u"There is no Vasterline app in the DMG."_s);
     EXPECT_EQ(changed([](const QString&) {}), folder.path(u"apps/.Vasterline-Update.app"_s));
@@ -169,14 +166,14 @@ TEST_F(UpdateInstallerTests, RefusesWhatIsNotNewerNotWholeOrNotFromTheSameMaker)
 }
 
 TEST_F(UpdateInstallerTests, RefusesAVersionThatWouldNotStartHere) {
-    QByteArray program = readFile(QStringLiteral(TEST_BIN_DIR "/FakeApplication"), 100'000'000);
+    QByteArray program = TestFiles::read(QStringLiteral(TEST_BIN_DIR "/FakeApplication"));
     const QByteArray library("libstdc++.so.6\0", 15);
     EXPECT_TRUE(program.contains(library));
     program.replace(library, QByteArray("libmissing.so\0\0", 15));
-    write(folder.path(u"other"_s), program);
-    write(folder.path(u"build/cmake_install.cmake"_s),
-          "file(INSTALL DESTINATION \"${CMAKE_INSTALL_PREFIX}/bin\" TYPE PROGRAM FILES \"" +
-              folder.path(u"other"_s).toUtf8() + "\")\n");
+    TestFiles::write(folder.path(u"other"_s), program);
+    TestFiles::write(folder.path(u"build/cmake_install.cmake"_s),
+                     "file(INSTALL DESTINATION \"${CMAKE_INSTALL_PREFIX}/bin\" TYPE PROGRAM FILES \"" +
+                         folder.path(u"other"_s).toUtf8() + "\")\n");
     const QString told = failure(make(2));
     EXPECT_TRUE(told.startsWith(u"The new version does not run on this system: libmissing.so"_s))
         << told.toStdString();

@@ -16,9 +16,8 @@
 
 using namespace std::chrono_literals;
 
-Keyring::Keyring() {
+Keyring::Keyring() : folder(TestFolder::unused(u"keyring"_s)) {
     // The keyring only uses folders that are the user's alone.
-    const QString folder = TestFolder::unused(u"keyring"_s);
     QDir().mkpath(folder);
     QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     qputenv("XDG_RUNTIME_DIR", QFile::encodeName(folder));
@@ -49,7 +48,9 @@ void Keyring::lock() {
 
 void Keyring::unlock() {
     // Only a new one takes a password. It would keep the shell's outputs open.
-    const QString command = u"gnome-keyring-daemon --replace --unlock --components=secrets >/dev/null 2>&1"_s;
+    const QString command =
+        u"XDG_DATA_HOME='%1' gnome-keyring-daemon --replace --unlock --components=secrets >/dev/null 2>&1"_s
+            .arg(folder);
     const auto result = Shell::run(u"/bin/sh"_s, {u"-c"_s, command}, QByteArray("password"), 20);
     if (result.status != 0)
         throw std::runtime_error("The keyring does not open: " + result.error.toStdString());

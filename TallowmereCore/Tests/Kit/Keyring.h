@@ -18,5 +18,6 @@ public:
     void hang();  // neither answers nor refuses any more
 
 private:
+    const QString folder;
     pid_t bus = 0, daemon = 0;
 };

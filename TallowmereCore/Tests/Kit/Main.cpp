@@ -14,6 +14,8 @@ int main(int argc, char** argv) {
     qputenv("XDG_DATA_HOME", (home + "/data").toUtf8());
     qputenv("XDG_CONFIG_HOME", (home + "/config").toUtf8());
     qputenv("XDG_CACHE_HOME", (home + "/cache").toUtf8());
+    qunsetenv("DBUS_SESSION_BUS_ADDRESS");  // nor the user's keyring
+    qunsetenv("XDG_RUNTIME_DIR");
     qputenv("VASTERLINE_TESTS", "1");
     MediaHelper::setProgram(TEST_BIN_DIR "/MediaHelper");
     const QCoreApplication application(argc, argv);
