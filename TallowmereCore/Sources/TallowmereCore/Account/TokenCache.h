@@ -1,14 +1,17 @@
 #pragma once
 
 #include "Account/TokenStore.h"
-#include "Support/WorkQueue.h"
 
 // What is known of the device token. The keyring is only asked on a thread of its own, since it may take
-// seconds. The main thread never waits for it, all others do. Any thread.
+// seconds. The main thread never waits for it, also not when the program ends; all others do. Any thread.
 class TokenCache {
 public:
     explicit TokenCache(std::unique_ptr<TokenStore> store,
                         std::chrono::duration<double> retryAfter = std::chrono::seconds(60));
+
+    ~TokenCache();  // on the main thread, like setObserver()
+    TokenCache(const TokenCache&) = delete;
+    TokenCache& operator=(const TokenCache&) = delete;
 
     // On the main thread: what is known by now. The observer is called once there is more.
     std::optional<QString> token();
@@ -22,25 +25,6 @@ public:
     void setObserver(std::function<void()> observer);
 
 private:
-    using Moment = std::chrono::steady_clock::time_point;
-    struct Known {
-        std::optional<QString> token;
-        std::optional<Moment> retryAt;  // when the keyring refused
-    };
-
-    bool isDue() const;  // under the lock
-    void ask();          // on the queue
-    void replace(const std::optional<QString>& token, std::unique_lock<std::mutex>& guard);
-    void announce();
-
-    const std::unique_ptr<TokenStore> store;
-    const std::chrono::duration<double> retryAfter;
-    const std::shared_ptr<std::function<void()>> observer = std::make_shared<std::function<void()>>();
-
-    mutable std::mutex lock;  // guards what follows, never during a call to the keyring
-    std::optional<Known> known;
-    int changes = 0;
-    bool isAsking = false;  // for the main thread
-
-    WorkQueue queue;  // all calls to the keyring, in the order in which the changes were made
+    struct State;
+    const std::shared_ptr<State> state;
 };
