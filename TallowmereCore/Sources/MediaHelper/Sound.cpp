@@ -1,9 +1,11 @@
 #include "Sound.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <optional>
 #include <vector>
+
+#include "Answers.h"
+#include "Decoding.h"
 
 namespace {
 
@@ -66,12 +68,8 @@ bool add(TrackSound& sound, const AVFrame& frame, double seconds) {
 
 // The start of one track, as far as it can be read; none when it cannot be decoded at all.
 std::optional<TrackSound> readTrack(MediaFile& file, const AVStream& stream, double seconds) {
-    const AVCodec* codec = avcodec_find_decoder(stream.codecpar->codec_id);
-    if (!codec) return std::nullopt;
-    const Decoder decoder(avcodec_alloc_context3(codec));
-    if (avcodec_parameters_to_context(decoder.get(), stream.codecpar) < 0) return std::nullopt;
-    decoder->pkt_timebase = stream.time_base;
-    if (avcodec_open2(decoder.get(), codec, nullptr) < 0) return std::nullopt;
+    const Decoder decoder = openDecoder(stream);
+    if (!decoder) return std::nullopt;
 
     if (!file.select(stream)) return std::nullopt;
     TrackSound sound;
@@ -87,10 +85,6 @@ std::optional<TrackSound> readTrack(MediaFile& file, const AVStream& stream, dou
     }
 }
 
-bool write(const void* data, size_t size) {
-    return std::fwrite(data, 1, size, stdout) == size;
-}
-
 }  // namespace
 
 void writeSound(MediaFile& file, double seconds) {
@@ -101,11 +95,9 @@ void writeSound(MediaFile& file, double seconds) {
         const auto sound = readTrack(file, stream, seconds);
         if (!sound) continue;
         for (const std::vector<float>& samples : sound->channels) {
-            const uint64_t count = samples.size();
-            if (!write(&sound->rate, sizeof sound->rate) || !write(&count, sizeof count) ||
-                !write(samples.data(), count * sizeof(float)))
-                return;
+            const size_t size = samples.size() * sizeof(float);
+            print({{"sound", {{"sampleRate", sound->rate}}}, {"bytes", size}});
+            write(samples.data(), size);
         }
-        std::fflush(stdout);
     }
 }

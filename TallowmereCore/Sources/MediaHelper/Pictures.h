@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <vector>
+
+#include "Decoding.h"
+
+// One decoded frame, or what is wrong with it.
+struct Picture {
+    Verdict verdict = Verdict::damaged;
+    Frame frame;  // may be there although it is damaged
+};
+
+// The pictures of a track, each found by its time.
+class Pictures {
+public:
+    Pictures(MediaFile& file, AVStream& stream);
+
+    // 0 is the first frame, 1 the last. Each is decoded once. Throws HelperFailure.
+    const Picture& at(double fraction);
+
+    // Decodes all of them, and says whether they reach the end of the track.
+    bool reachEnd();
+
+private:
+    Picture find(int64_t time);
+    Picture decodeFrom(int64_t start, int64_t time, bool& isLate);
+    int64_t shownAt(const AVFrame& frame, int64_t previous) const;
+
+    MediaFile& file;
+    AVStream& stream;
+    const Decoder decoder;
+    int64_t start, duration, frameDuration;  // in the track's own units
+    std::map<double, Picture> known;
+};
+
+// A picture as red, green, blue and 255 for each pixel.
+struct Pixels {
+    int width = 0, height = 0;
+    std::vector<uint8_t> bytes;
+};
+
+// As people see it: upright, in sRGB, with square pixels, and no longer than `longest` at any side. 0 keeps
+// the frame's own pixels.
+Pixels toPixels(MediaFile& file, AVStream& stream, const AVFrame& frame, int longest);
+
+std::string sha256(const Pixels& pixels);
