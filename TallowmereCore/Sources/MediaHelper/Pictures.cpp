@@ -26,26 +26,6 @@ int64_t timeOf(const AVPacket& packet) {
     return packet.pts != AV_NOPTS_VALUE ? packet.pts : packet.dts;
 }
 
-// Unmarked pictures are BT.709 in HD and above, BT.601 below.
-int matrixOf(const AVFrame& frame) {
-    switch (frame.colorspace) {
-        case AVCOL_SPC_BT709:
-            return SWS_CS_ITU709;
-        case AVCOL_SPC_BT2020_NCL:
-        case AVCOL_SPC_BT2020_CL:
-            return SWS_CS_BT2020;
-        case AVCOL_SPC_BT470BG:
-        case AVCOL_SPC_SMPTE170M:
-            return SWS_CS_ITU601;
-        case AVCOL_SPC_SMPTE240M:
-            return SWS_CS_SMPTE240M;
-        case AVCOL_SPC_FCC:
-            return SWS_CS_FCC;
-        default:
-            return frame.height >= 720 || frame.width >= 1280 ? SWS_CS_ITU709 : SWS_CS_ITU601;
-    }
-}
-
 // How often the picture has to be turned to the right.
 int quarterTurns(const AVStream& stream) {
     const auto* matrix = reinterpret_cast<const int32_t*>(
@@ -65,6 +45,12 @@ Pixels turnedRight(const Pixels& pixels) {
 }
 
 }  // namespace
+
+AVColorSpace colourMatrix(const AVFrame& frame) {
+    if (frame.colorspace != AVCOL_SPC_UNSPECIFIED && frame.colorspace != AVCOL_SPC_RESERVED)
+        return frame.colorspace;
+    return frame.height >= 720 || frame.width >= 1280 ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;
+}
 
 Pictures::Pictures(MediaFile& file, AVStream& stream)
     : file(file), stream(stream), decoder(openDecoder(stream)) {
@@ -111,7 +97,10 @@ int64_t Pictures::shownAt(const AVFrame& frame, int64_t previous) const {
 // Decodes until the picture that is shown at a time is known. Late: the first picture comes after it.
 Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
     avcodec_flush_buffers(decoder.get());
-    if (!file.select(stream, from)) return {};
+    // In some formats a seek to the very start ends at the second key frame, in others nothing lies before
+    // it.
+    const auto second = int64_t(1 / av_q2d(stream.time_base));
+    if ((from > start || !file.select(stream, start - 10 * second)) && !file.select(stream, from)) return {};
     const int64_t latest = time + frameDuration / 4;  // times are rounded
 
     Picture best;
@@ -126,8 +115,16 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
         if (!best.frame || isLost || isMarkedDamaged(*best.frame)) best.verdict = Verdict::damaged;
         return std::move(best);
     };
+    // Some decoders make up the pictures that others are built on, and say nothing of it.
+    bool hasKeyFrame = from <= start;
     while (true) {
         const Packet packet = file.next();  // at the end there is none: the decoder gives what it still holds
+        hasKeyFrame = hasKeyFrame || (packet && (packet->flags & AV_PKT_FLAG_KEY));
+        if (!hasKeyFrame) {
+            isLate = !packet || timeOf(*packet) > latest;
+            if (isLate) return best;
+            continue;
+        }
         int error = avcodec_send_packet(decoder.get(), packet.get());
         while (error >= 0 && (error = avcodec_receive_frame(decoder.get(), frame.get())) >= 0) {
             const int64_t shown = shownAt(*frame, bestTime);
@@ -191,7 +188,7 @@ Pixels toPixels(MediaFile& file, AVStream& stream, const AVFrame& frame, int lon
         sws_getContext(frame.width, frame.height, format, pixels.width, pixels.height, AV_PIX_FMT_RGBA,
                        SWS_BICUBIC | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT, nullptr, nullptr, nullptr);
     if (!scaler) throw HelperFailure("convert the picture", AVERROR(ENOMEM));
-    const int* matrix = sws_getCoefficients(matrixOf(frame));
+    const int* matrix = sws_getCoefficients(colourMatrix(frame));
     const bool fullRange = frame.color_range == AVCOL_RANGE_JPEG;
     sws_setColorspaceDetails(scaler, matrix, fullRange, matrix, 1, 0, 1 << 16, 1 << 16);
     uint8_t* const planes[] = {pixels.bytes.data()};

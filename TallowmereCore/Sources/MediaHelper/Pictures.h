@@ -35,6 +35,10 @@ private:
     std::map<double, Picture> known;
 };
 
+// How a picture's colours were made into brightness and colour differences. Unmarked pictures are BT.709 in
+// HD and above, BT.601 below.
+AVColorSpace colourMatrix(const AVFrame& frame);
+
 // A picture as red, green, blue and 255 for each pixel.
 struct Pixels {
     int width = 0, height = 0;

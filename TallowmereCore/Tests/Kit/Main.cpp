@@ -15,7 +15,7 @@ int main(int argc, char** argv) {
     qputenv("XDG_CONFIG_HOME", (home + "/config").toUtf8());
     qputenv("XDG_CACHE_HOME", (home + "/cache").toUtf8());
     qputenv("VASTERLINE_TESTS", "1");
-    MediaHelper::setProgram(TEST_BIN_DIR "/MediaHelper");
+    MediaHelper::setProgramFolder(TEST_BIN_DIR);
     const QCoreApplication application(argc, argv);
     const int result = RUN_ALL_TESTS();
     TestFolder::remove();

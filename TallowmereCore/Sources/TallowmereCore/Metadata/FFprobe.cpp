@@ -68,7 +68,8 @@ std::optional<ClipMetadata> FFprobe::probe(const QString& file, const CancelToke
         *path(),
         {"-v", "quiet", "-print_format", "json", "-show_streams", "-show_format", "-format_whitelist",
          formats, "-pattern_type", "none", QFileInfo(file).absoluteFilePath()},
-        std::nullopt, timeLimit, [](const QByteArray& output) { return output.size() < longestAnswer; }, cancel);
+        std::nullopt, timeLimit, [](const QByteArray& output) { return output.size() < longestAnswer; },
+        cancel);
     return result.output ? read(*result.output, file) : std::nullopt;
 }
 

@@ -74,9 +74,10 @@ struct SoundTest {
 };
 
 struct MediaTest {
-    qint64 missingBytes = 0;       // between the end of the file and that of its last sample; then the rest is empty
-    QList<MediaVerdict> pictures;  // the first, the middle and the last one, if there is a picture track
-    QList<SoundTest> sound;        // of each sound track
+    qint64 missingBytes =
+        0;  // between the end of the file and that of its last sample; then the rest is empty
+    QList<MediaVerdict> pictures;    // the first, the middle and the last one, if there is a picture track
+    QList<SoundTest> sound;          // of each sound track
     std::optional<bool> reachesEnd;  // whether the pictures do, when all were asked for
 
     JSON_FIELDS(MediaTest, missingBytes, pictures, sound, reachesEnd)

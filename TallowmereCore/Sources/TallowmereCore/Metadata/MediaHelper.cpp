@@ -13,14 +13,9 @@ constexpr double decodingTimeLimit = 120;  // whoever can't wait so long cancels
 constexpr double wholeStreamTimeLimit = 12 * 3600;
 constexpr qsizetype longestLine = 100'000'000;
 
-QString& chosenProgram() {
+QString& chosenFolder() {
     static QString path;
     return path;
-}
-
-QString program() {
-    return chosenProgram().isEmpty() ? QCoreApplication::applicationDirPath() + u"/MediaHelper"_s
-                                     : chosenProgram();
 }
 
 // The fields of the program's answers, and how many bytes follow one.
@@ -85,7 +80,8 @@ private:
     void takePicture(const PictureAnswer& picture, const char* bytes, qint64 size) {
         answers.isPictureUndecodable = picture.undecodable.value_or(false);
         answers.checksum = picture.checksum;
-        QImage image(int(picture.width.value_or(0)), int(picture.height.value_or(0)), QImage::Format_RGBX8888);
+        QImage image(int(picture.width.value_or(0)), int(picture.height.value_or(0)),
+                     QImage::Format_RGBX8888);
         if (image.isNull() || image.sizeInBytes() != size) return;
         std::memcpy(image.bits(), bytes, size_t(size));
         answers.picture = image;
@@ -125,7 +121,8 @@ MediaHelper::Answers MediaHelper::ask(const QString& file, const Questions& ques
         }
     };
     const QStringList request = arguments(file, questions);
-    const auto result = Shell::run(program(), request, std::nullopt, limit, read, cancel);
+    const auto result =
+        Shell::run(programBeside(u"MediaHelper"_s), request, std::nullopt, limit, read, cancel);
     // -3: the reader of the sound had enough.
     if (result.status == 0 || (result.status == -3 && isSound))
         answers.outcome = Outcome::answered;
@@ -145,6 +142,10 @@ std::optional<MediaFacts> MediaHelper::details(const QString& file) {
     return ask(file, {.details = true}).facts;
 }
 
-void MediaHelper::setProgram(const QString& path) {
-    chosenProgram() = path;
+QString MediaHelper::programBeside(const QString& name) {
+    return (chosenFolder().isEmpty() ? QCoreApplication::applicationDirPath() : chosenFolder()) + u'/' + name;
+}
+
+void MediaHelper::setProgramFolder(const QString& path) {
+    chosenFolder() = path;
 }

@@ -34,7 +34,8 @@ struct Answers {
     enum class Outcome {
         answered,
         noMedia,  // the file is none, or too broken to open
-        failed,   // nothing is known of the file: it could not be read, or the program crashed or took too long
+        failed,   // nothing is known of the file: it could not be read, or the program crashed or took too
+                  // long
     };
     Outcome outcome = Outcome::failed;
     std::optional<MediaFacts> facts;
@@ -52,7 +53,8 @@ std::optional<MediaFacts> facts(const QString& file);
 // The same facts, and what only the first pictures tell.
 std::optional<MediaFacts> details(const QString& file);
 
-// For tests. Otherwise the program lies beside the application's.
-void setProgram(const QString& path);
+// Our helpers lie beside the application's program, except in tests.
+QString programBeside(const QString& name);
+void setProgramFolder(const QString& path);
 
 }  // namespace MediaHelper
