@@ -15,6 +15,8 @@ int main(int argc, char** argv) {
     qputenv("XDG_CONFIG_HOME", (home + "/config").toUtf8());
     qputenv("XDG_CACHE_HOME", (home + "/cache").toUtf8());
     qputenv("VASTERLINE_TESTS", "1");
+    qputenv("LC_ALL",
+            "C.UTF-8");  // tools speak English, also where LANG names a locale that is not installed
     MediaHelper::setProgramFolder(TEST_BIN_DIR);
     const QCoreApplication application(argc, argv);
     const int result = RUN_ALL_TESTS();
