@@ -125,6 +125,9 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
             if (isLate) return best;
             continue;
         }
+        // Long before the wanted picture only those count that others are built on.
+        const bool isFar = packet && packet->pts != AV_NOPTS_VALUE && packet->pts < time - 8 * frameDuration;
+        decoder->skip_frame = isFar ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
         int error = avcodec_send_packet(decoder.get(), packet.get());
         while (error >= 0 && (error = avcodec_receive_frame(decoder.get(), frame.get())) >= 0) {
             const int64_t shown = shownAt(*frame, bestTime);
@@ -157,6 +160,7 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
 bool Pictures::reachEnd() {
     if (!decoder || !file.select(stream)) return false;
     avcodec_flush_buffers(decoder.get());
+    decoder->skip_frame = AVDISCARD_DEFAULT;
     const Frame frame(av_frame_alloc());
     int64_t last = AV_NOPTS_VALUE;
     while (true) {

@@ -61,8 +61,7 @@ struct ProxyQueue::State {
     explicit State(ProxyQueue* queue) : queue(queue) {}
 
     void publish(std::function<void(ProxyQueue&)> change) const {
-        MainThread::post([queue = queue, change = std::move(change)] {
-            if (!queue) return;
+        MainThread::post(queue, [queue = queue, change = std::move(change)] {
             change(*queue);
             emit queue->changed();
         });
