@@ -3,11 +3,11 @@
 #include <cstdio>
 #include <cstdlib>
 
-void print(const nlohmann::json& line) {
+void writeLine(const nlohmann::json& line) {
     const std::string text = line.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace) + '\n';
-    write(text.data(), text.size());
+    writeBytes(text.data(), text.size());
 }
 
-void write(const void* data, size_t size) {
+void writeBytes(const void* data, size_t size) {
     if (std::fwrite(data, 1, size, stdout) != size || std::fflush(stdout) != 0) std::_Exit(0);
 }

@@ -96,8 +96,8 @@ void writeSound(MediaFile& file, double seconds) {
         if (!sound) continue;
         for (const std::vector<float>& samples : sound->channels) {
             const size_t size = samples.size() * sizeof(float);
-            print({{"sound", {{"sampleRate", sound->rate}}}, {"bytes", size}});
-            write(samples.data(), size);
+            writeLine({{"sound", {{"sampleRate", sound->rate}}}, {"bytes", size}});
+            writeBytes(samples.data(), size);
         }
     }
 }

@@ -62,7 +62,7 @@ struct Questions {
 
 void givePicture(MediaFile& file, AVStream& stream, const Picture& picture, const Questions& questions) {
     if (!picture.frame) {
-        print({{"picture", {{"undecodable", picture.verdict == Verdict::undecodable}}}});
+        writeLine({{"picture", {{"undecodable", picture.verdict == Verdict::undecodable}}}});
         return;
     }
     nlohmann::json answer;
@@ -73,8 +73,8 @@ void givePicture(MediaFile& file, AVStream& stream, const Picture& picture, cons
     }
     answer["width"] = pixels.width;
     answer["height"] = pixels.height;
-    print({{"picture", answer}, {"bytes", pixels.bytes.size()}});
-    write(pixels.bytes.data(), pixels.bytes.size());
+    writeLine({{"picture", answer}, {"bytes", pixels.bytes.size()}});
+    writeBytes(pixels.bytes.data(), pixels.bytes.size());
 }
 
 void answer(const std::string& path, const Questions& questions) {
@@ -82,7 +82,7 @@ void answer(const std::string& path, const Questions& questions) {
     limitMemory(decodes ? 6 : 2);
     MediaFile file(path, questions.wholeStream ? INT64_MAX : (decodes ? 8 : 1) * gigabyte);
     const nlohmann::json facts = mediaFacts(file, questions.details);
-    if (questions.facts) print({{"facts", facts}});
+    if (questions.facts) writeLine({{"facts", facts}});
 
     AVStream* video = nullptr;
     for (unsigned i = 0; i < file.format().nb_streams && !video; ++i)
@@ -91,7 +91,7 @@ void answer(const std::string& path, const Questions& questions) {
         std::optional<Pictures> pictures;
         if (video) pictures.emplace(file, *video);
         if (questions.test)
-            print({{"test", testClip(file, video ? &*pictures : nullptr, questions.wholeStream)}});
+            writeLine({{"test", testClip(file, video ? &*pictures : nullptr, questions.wholeStream)}});
         if (questions.picturePlace && video)
             givePicture(file, *video, pictures->at(*questions.picturePlace), questions);
     }

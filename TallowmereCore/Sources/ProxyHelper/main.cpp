@@ -37,6 +37,11 @@ void stepBack() {
 
 }  // namespace
 
+// The HEVC encoder keeps some memory, and the leak sanitizer would call that a failure.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libx265";
+}
+
 int main(int argc, char** argv) {
     if (argc != 7) {
         std::cerr << "usage: ProxyHelper FILE hevc|h264 WIDTH HEIGHT TIMECODE LUTFOLDER\n";

@@ -9,8 +9,10 @@
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestClips.h"
 #include "Kit/TestFiles.h"
+#include "Metadata/MediaHelper.h"
 #include "Metadata/MediaInspector.h"
 #include "Stills/Stills.h"
+#include "Volumes/Shell.h"
 
 namespace {
 
@@ -142,6 +144,29 @@ TEST(ProxyMaker, LeavesNothingUnfinished) {
     EXPECT_EQ(failure([&] { ProxyMaker::make(folder.path("long.mov"), proxy, Size::hd, {}, &cancel); }),
               "cancelled");
     EXPECT_TRUE(QDir(folder.path("new")).isEmpty(QDir::Files | QDir::Hidden));
+}
+
+TEST(ProxyMaker, TheHelperEndsWithTheApplication) {
+    const TemporaryFolder folder;
+    TestClips::make(folder.path("long.mov"), "-f lavfi -i testsrc2=s=1920x1080:r=25:d=20",
+                    "-c:v prores_ks -profile:v 0");
+    // The shell stands for the application. It is ended without a chance to end the helper.
+    const QString script = u"\"$0\" \"$1\" hevc 1920 1080 '' '' 3>\"$2\" & echo $!; wait"_s;
+    CancelToken cancel;
+    QString helper;
+    const auto endWhenStarted = [&](QByteArray& output) {
+        helper = u"/proc/"_s + output.trimmed();
+        EXPECT_TRUE(eventually([&] { return QFileInfo(folder.path("proxy.mov")).size() > 0; }));
+        EXPECT_TRUE(QFileInfo::exists(helper));
+        cancel.cancel();
+        return true;
+    };
+    Shell::run(u"/bin/sh"_s,
+               {u"-c"_s, script, MediaHelper::programBeside(u"ProxyHelper"_s), folder.path("long.mov"),
+                folder.path("proxy.mov")},
+               std::nullopt, 60, endWhenStarted, &cancel);
+    EXPECT_TRUE(eventually([&] { return !QFileInfo::exists(helper); }));
+    EXPECT_FALSE(MediaHelper::facts(folder.path("proxy.mov"))) << "it went on to the end";
 }
 
 }  // namespace
