@@ -3,7 +3,7 @@
 #include <QCoreApplication>
 
 #include "Kit/TestFolder.h"
-#include "Metadata/MediaHelper.h"
+#include "Support/Program.h"
 
 // Every test program runs in a home of its own, so that no test sees or changes the user's files.
 int main(int argc, char** argv) {
@@ -17,7 +17,7 @@ int main(int argc, char** argv) {
     qputenv("VASTERLINE_TESTS", "1");
     qputenv("LC_ALL",
             "C.UTF-8");  // tools speak English, also where LANG names a locale that is not installed
-    MediaHelper::setProgramFolder(TEST_BIN_DIR);
+    Program::setHelperFolder(TEST_BIN_DIR);
     const QCoreApplication application(argc, argv);
     const int result = RUN_ALL_TESTS();
     TestFolder::remove();

@@ -3,12 +3,13 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
-#include "CardFiles.h"
+#include "Kit/CameraFiles.h"
 #include "Kit/TemporaryFolder.h"
+#include "Kit/TestFiles.h"
 
 namespace {
 
-using CardFiles::atom;
+using CameraFiles::atom;
 
 QByteArray hex(const char* digits) {
     return QByteArray::fromHex(digits);
@@ -26,7 +27,7 @@ QByteArray index(const QList<quint64>& partitions, const QByteArray& length = he
 }
 
 TEST(ContainerCheck, FindsTheFirstDefect) {
-    const QByteArray whole = CardFiles::movie();
+    const QByteArray whole = CameraFiles::movie();
     const QByteArray atoms = atom("ftyp") + atom("moov");
     const QByteArray far(9 << 20, 'x');  // more than is searched for a footer
     struct Case {
@@ -49,7 +50,7 @@ TEST(ContainerCheck, FindsTheFirstDefect) {
         {"no size", "a.mov", atoms + hex("00000004") + "free" + whole, "broken atom structure"},
         {"a few bytes left", "a.mov", whole + "1234567", ""},
         {"other files", "a.jpg", "x", ""},
-        {"footer near the end", "a.MXF", CardFiles::mxf(), ""},
+        {"footer near the end", "a.MXF", CameraFiles::mxf(), ""},
         {"no footer", "a.mxf", "head", "MXF footer missing"},
         {"footer too far away", "a.mxf", footer + far, "MXF footer missing"},
         {"indexed", "a.mxf", "head" + footer + far + index({0, 4}), ""},

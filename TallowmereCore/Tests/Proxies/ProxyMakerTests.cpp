@@ -12,6 +12,7 @@
 #include "Metadata/MediaHelper.h"
 #include "Metadata/MediaInspector.h"
 #include "Stills/Stills.h"
+#include "Support/Program.h"
 #include "Volumes/Shell.h"
 
 namespace {
@@ -162,7 +163,7 @@ TEST(ProxyMaker, TheHelperEndsWithTheApplication) {
         return true;
     };
     Shell::run(u"/bin/sh"_s,
-               {u"-c"_s, script, MediaHelper::programBeside(u"ProxyHelper"_s), folder.path("long.mov"),
+               {u"-c"_s, script, Program::helper(u"ProxyHelper"_s), folder.path("long.mov"),
                 folder.path("proxy.mov")},
                std::nullopt, 60, endWhenStarted, &cancel);
     EXPECT_TRUE(eventually([&] { return !QFileInfo::exists(helper); }));

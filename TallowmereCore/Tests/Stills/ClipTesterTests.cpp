@@ -10,6 +10,7 @@
 #include "Kit/TestClips.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
+#include "Support/Program.h"
 
 namespace {
 
@@ -132,7 +133,7 @@ TEST(ClipTester, GivesNoVerdictWithoutAnAnswer) {
         QFile::setPermissions(folder.path("MediaHelper"),
                               QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     };
-    MediaHelper::setProgramFolder(folder.path());
+    Program::setHelperFolder(folder.path());
     pretend("#!/bin/sh\nkill -SEGV $$\n");
     EXPECT_FALSE(ClipTester::test(folder.path("good.mov")));
 
@@ -146,7 +147,7 @@ TEST(ClipTester, GivesNoVerdictWithoutAnAnswer) {
     EXPECT_FALSE(ClipTester::test(folder.path("good.mov"), {}, {}, false, &cancel));
     const QString process = u"/proc/"_s + TestFiles::read(folder.path("MediaHelper.id")).trimmed();
     EXPECT_TRUE(eventually([&] { return !QFile::exists(process); }));
-    MediaHelper::setProgramFolder(TEST_BIN_DIR);
+    Program::setHelperFolder(TEST_BIN_DIR);
 }
 
 TEST(ClipTester, AnUnreadableDriveMakesNoClipDefective) {

@@ -1,9 +1,8 @@
 #include "Metadata/MediaHelper.h"
 
-#include <QCoreApplication>
-
 #include "Files/AppLog.h"
 #include "Support/JSON.h"
+#include "Support/Program.h"
 #include "Volumes/Shell.h"
 
 namespace {
@@ -12,11 +11,6 @@ constexpr double timeLimit = 30;
 constexpr double decodingTimeLimit = 120;  // whoever can't wait so long cancels
 constexpr double wholeStreamTimeLimit = 12 * 3600;
 constexpr qsizetype longestLine = 100'000'000;
-
-QString& chosenFolder() {
-    static QString path;
-    return path;
-}
 
 // The fields of the program's answers, and how many bytes follow one.
 struct PictureAnswer {
@@ -108,7 +102,7 @@ MediaHelper::Answers MediaHelper::ask(const QString& file, const Questions& ques
                                       const CancelToken* cancel) {
     using Outcome = Answers::Outcome;
     Answers answers;
-    bool isSound = true;
+    bool isProper = true;
     AnswerReader reader(questions.sound, answers);
     const double limit = questions.wholeStream                 ? wholeStreamTimeLimit
                          : questions.test || questions.picture ? decodingTimeLimit
@@ -117,14 +111,14 @@ MediaHelper::Answers MediaHelper::ask(const QString& file, const Questions& ques
         try {
             return reader.read(output);
         } catch (const TMError&) {
-            return isSound = false;  // an answer that is none
+            return isProper = false;  // an answer that is none
         }
     };
     const QStringList request = arguments(file, questions);
     const auto result =
-        Shell::run(programBeside(u"MediaHelper"_s), request, std::nullopt, limit, read, cancel);
+        Shell::run(Program::helper(u"MediaHelper"_s), request, std::nullopt, limit, read, cancel);
     // -3: the reader of the sound had enough.
-    if (result.status == 0 || (result.status == -3 && isSound))
+    if (result.status == 0 || (result.status == -3 && isProper))
         answers.outcome = Outcome::answered;
     else if (result.status == 1)
         answers.outcome = Outcome::noMedia;
@@ -140,12 +134,4 @@ std::optional<MediaFacts> MediaHelper::facts(const QString& file) {
 
 std::optional<MediaFacts> MediaHelper::details(const QString& file) {
     return ask(file, {.details = true}).facts;
-}
-
-QString MediaHelper::programBeside(const QString& name) {
-    return (chosenFolder().isEmpty() ? QCoreApplication::applicationDirPath() : chosenFolder()) + u'/' + name;
-}
-
-void MediaHelper::setProgramFolder(const QString& path) {
-    chosenFolder() = path;
 }

@@ -53,8 +53,4 @@ std::optional<MediaFacts> facts(const QString& file);
 // The same facts, and what only the first pictures tell.
 std::optional<MediaFacts> details(const QString& file);
 
-// Our helpers lie beside the application's program, except in tests.
-QString programBeside(const QString& name);
-void setProgramFolder(const QString& path);
-
 }  // namespace MediaHelper

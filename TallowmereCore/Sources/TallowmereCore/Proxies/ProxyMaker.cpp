@@ -4,11 +4,11 @@
 #include <QStringDecoder>
 #include <QTemporaryDir>
 
-#include "Metadata/MediaHelper.h"
 #include "Metadata/MediaInspector.h"
 #include "Projects/ProjectFiles.h"
 #include "Support/Numbers.h"
 #include "Support/Paths.h"
+#include "Support/Program.h"
 #include "Volumes/Shell.h"
 
 namespace {
@@ -140,8 +140,8 @@ bool ProxyMaker::make(const QString& clip, const QString& output, Size size, con
     const RawIO::File file(folder.createExclusive(temporary));
     try {
         FileIO::setDirect(file.fd(), false);
-        const auto result = Shell::run(MediaHelper::programBeside(u"ProxyHelper"_s), request, std::nullopt,
-                                       timeLimit, nullptr, cancel, file.fd());
+        const auto result = Shell::run(Program::helper(u"ProxyHelper"_s), request, std::nullopt, timeLimit,
+                                       nullptr, cancel, file.fd());
         if (result.status == 1) throw ProxyError(ProxyError::Kind::cannotOpen);
         if (result.status != 0)
             throw ProxyError(ProxyError::Kind::exporting, result.error.isEmpty()
