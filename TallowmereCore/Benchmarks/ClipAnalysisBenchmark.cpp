@@ -15,7 +15,8 @@ extern "C" {
 }
 
 // What the analysis of a card of 500 clips costs, on four threads, beside a bare program that reads the same
-// facts, sound and pictures in one process. The processor time tells more on a busy machine.
+// facts, sound and pictures in one process: at most 1.5 times as much. The processor time tells more on a
+// busy machine.
 namespace {
 
 int clips = 500;  // or as many as the first argument says
@@ -100,6 +101,13 @@ double measure(const std::function<void()>& readClip) {
     return processorTime() - before;
 }
 
+double oursInAll = 0, bareInAll = 0;
+
+void compare(const char* what, double ours, double bare) {
+    std::printf("%-10s %6.1f s of processor time, bare %6.1f s: %.2f times\n", what, ours, bare, ours / bare);
+    std::fflush(stdout);
+}
+
 void readCard(const QString& root, const QString& name, const QString& options) {
     TestClips::make(root + u'/' + name,
                     "-f lavfi -i testsrc2=s=1920x1080:r=25:d=12 -f lavfi -i sine=r=48000:d=12",
@@ -112,9 +120,10 @@ void readCard(const QString& root, const QString& name, const QString& options) 
         if (analysis && analysis->test.status == ClipTestStatus::ok && analysis->still) ++good;
     });
     const double bare = measure([&] { readBarely(root + u'/' + name); });
-    std::printf("%-10s %d clips: %5.1f s of processor time, bare %5.1f s: %.2f times\n", qPrintable(name),
-                int(good), ours, bare, ours / bare);
-    std::fflush(stdout);
+    if (good != clips) std::printf("only %d of %d clips were read\n", int(good), clips);
+    compare(qPrintable(name), ours, bare);
+    oursInAll += ours;
+    bareInAll += bare;
 }
 
 }  // namespace
@@ -125,6 +134,7 @@ int main(int argc, char** argv) {
     if (argc > 1) clips = std::atoi(argv[1]);
     const TemporaryFolder root;
     readCard(root.path(), "prores.mov", "-c:v prores_ks -c:a pcm_s24le");
-    readCard(root.path(), "h264.mp4", "-c:v libx264 -preset ultrafast -c:a aac");
+    readCard(root.path(), "h264.mp4", "-c:v libx264 -preset veryfast -g 25 -c:a aac");
     readCard(root.path(), "xdcam.mxf", "-c:v mpeg2video -b:v 50M -c:a pcm_s24le");
+    compare("in all", oursInAll, bareInAll);
 }

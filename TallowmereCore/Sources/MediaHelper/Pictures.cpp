@@ -64,12 +64,16 @@ Pictures::Pictures(MediaFile& file, AVStream& stream)
     frameDuration = std::max<int64_t>(1, inTrack(1 / (rate > 0 ? rate : 25) + 1e-9));
 }
 
-const Picture& Pictures::at(double fraction) {
-    const auto found = known.find(fraction);
-    if (found != known.end()) return found->second;
+Picture Pictures::at(double fraction) {
     const int64_t last = std::max(start, start + duration - frameDuration);
-    const int64_t time = std::min(last, start + int64_t(double(duration) * fraction));
-    return known[fraction] = find(time);
+    Picture picture = find(std::min(last, start + int64_t(double(duration) * fraction)));
+    known[fraction] = picture.verdict;
+    return picture;
+}
+
+Verdict Pictures::verdictAt(double fraction) {
+    const auto found = known.find(fraction);
+    return found != known.end() ? found->second : at(fraction).verdict;
 }
 
 // A seek can end too late: at a later key frame, or at one whose first pictures need earlier ones. Then it

@@ -17,8 +17,10 @@ class Pictures {
 public:
     Pictures(MediaFile& file, AVStream& stream);
 
-    // 0 is the first frame, 1 the last. Each is decoded once. Throws HelperFailure.
-    const Picture& at(double fraction);
+    // 0 is the first frame, 1 the last. Throws HelperFailure.
+    Picture at(double fraction);
+    // The same without the frame. Each is decoded only once.
+    Verdict verdictAt(double fraction);
 
     // Decodes all of them, and says whether they reach the end of the track.
     bool reachEnd();
@@ -32,7 +34,7 @@ private:
     AVStream& stream;
     const Decoder decoder;
     int64_t start, duration, frameDuration;  // in the track's own units
-    std::map<double, Picture> known;
+    std::map<double, Verdict> known;
 };
 
 // How a picture's colours were made into brightness and colour differences. Unmarked pictures are BT.709 in

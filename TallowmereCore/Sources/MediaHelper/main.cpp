@@ -20,7 +20,6 @@
 #include "ClipTest.h"
 #include "Facts.h"
 #include "Limits.h"
-#include "Sound.h"
 
 extern "C" {
 #include <libavutil/log.h>
@@ -87,15 +86,18 @@ void answer(const std::string& path, const Questions& questions) {
     AVStream* video = nullptr;
     for (unsigned i = 0; i < file.format().nb_streams && !video; ++i)
         if (isVideo(*file.format().streams[i])) video = file.format().streams[i];
+    std::vector<TrackSound> sound;
     if (decodes) {
         std::optional<Pictures> pictures;
         if (video) pictures.emplace(file, *video);
-        if (questions.test)
-            writeLine({{"test", testClip(file, video ? &*pictures : nullptr, questions.wholeStream)}});
         if (questions.picturePlace && video)
             givePicture(file, *video, pictures->at(*questions.picturePlace), questions);
+        if (questions.test) sound = readSound(file, std::max(testedSeconds, questions.soundSeconds));
+        if (questions.test)
+            writeLine({{"test", testClip(file, video ? &*pictures : nullptr, questions.wholeStream, sound)}});
     }
-    if (questions.soundSeconds > 0) writeSound(file, questions.soundSeconds);
+    if (questions.soundSeconds <= 0) return;
+    writeSound(questions.test ? sound : readSound(file, questions.soundSeconds));
 }
 
 }  // namespace
@@ -112,7 +114,7 @@ int main(int argc, char** argv) {
     av_log_set_level(AV_LOG_QUIET);
     try {
         answer(argv[1], questions);
-        return 0;
+        std::_Exit(0);  // nothing is left to do, and FFmpeg's many libraries take their time for it
     } catch (const MediaError& error) {
         std::cerr << error.what() << '\n';
         return 1;

@@ -49,7 +49,8 @@ int main(int argc, char** argv) {
     }
     endWithApplication();
     limitMemory(12);
-    stepBack();
+    if (!std::getenv("VASTERLINE_TESTS"))
+        stepBack();  // tests keep every core busy, and nothing would be left
     av_log_set_level(AV_LOG_QUIET);
     try {
         makeProxy({.clip = argv[1],

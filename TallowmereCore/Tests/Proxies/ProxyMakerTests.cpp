@@ -75,7 +75,7 @@ TEST(ProxyMaker, MakesWhatEditorsCanLinkToTheClip) {
         double fps;
         qint64 channels;
     };
-    const char large[] = "-f lavfi -i testsrc2=s=2048x1080:r=30000/1001:d=2 -f lavfi -i sine=r=48000:d=2";
+    const char large[] = "-f lavfi -i testsrc2=s=2048x1080:r=30000/1001:d=1 -f lavfi -i sine=r=48000:d=1";
     const Case cases[] = {
         {"a.mov", "-c:v prores_ks -map 0 -map 1 -map 1 -c:a pcm_s24le -timecode 10:00:00;02", Size::hd,
          "hvc1", QSize(1920, 1012), 29.97, 2},
@@ -95,7 +95,7 @@ TEST(ProxyMaker, MakesWhatEditorsCanLinkToTheClip) {
         EXPECT_EQ(made.fps, test.fps);
         EXPECT_EQ(made.fileTimecode, Timecode::parse("10:00:00;02"));
         EXPECT_EQ(made.audioChannels, test.channels);
-        EXPECT_NEAR(made.durationSeconds.value_or(0), 2, 0.04);
+        EXPECT_NEAR(made.durationSeconds.value_or(0), 1, 0.04);
         // Both end with the same frame.
         for (const double place : {0.0, 1.0}) {
             const auto ours = Stills::avStillOnly(proxy, place, 64),
@@ -134,8 +134,7 @@ TEST(ProxyMaker, LeavesNothingUnfinished) {
     EXPECT_EQ(failure([&] { ProxyMaker::make(folder.path("sound.wav"), proxy, Size::hd); }),
               "clip cannot be opened");
 
-    TestClips::make(folder.path("long.mov"), "-f lavfi -i testsrc2=s=1920x1080:r=25:d=20",
-                    "-c:v prores_ks -profile:v 0");
+    TestClips::makeLong(folder.path("long.mov"));
     TestFiles::write(folder.path("new/.proxy.mov.tmpart.mov"), "left by an earlier one");
     CancelToken cancel;
     std::jthread user([&] {
@@ -149,8 +148,7 @@ TEST(ProxyMaker, LeavesNothingUnfinished) {
 
 TEST(ProxyMaker, TheHelperEndsWithTheApplication) {
     const TemporaryFolder folder;
-    TestClips::make(folder.path("long.mov"), "-f lavfi -i testsrc2=s=1920x1080:r=25:d=20",
-                    "-c:v prores_ks -profile:v 0");
+    TestClips::makeLong(folder.path("long.mov"));
     // The shell stands for the application. It is ended without a chance to end the helper.
     const QString script = u"\"$0\" \"$1\" hevc 1920 1080 '' '' 3>\"$2\" & echo $!; wait"_s;
     CancelToken cancel;

@@ -91,8 +91,7 @@ TEST(ProxyQueue, ACancelEndsOnlyWhatWasThere) {
     const TemporaryFolder folder;
     const QString roll = folder.path("A001");
     TestFiles::write(roll + u"/notes.txt"_s, "no clip");
-    TestClips::make(roll + u"/long.mov"_s, "-f lavfi -i testsrc2=s=1920x1080:r=25:d=20",
-                    "-c:v prores_ks -profile:v 0");
+    TestClips::makeLong(roll + u"/long.mov"_s);
     TestClips::make(roll + u"/short.mov"_s, "-c:v prores_ks");
     ProxyQueue queue;
     CardRecord card = cardAt(roll);

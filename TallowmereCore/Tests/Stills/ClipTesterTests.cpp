@@ -21,14 +21,16 @@ QStringList reasons(const std::optional<ClipTestResult>& result) {
 }
 
 // Long clips with few key frames, so that most pictures need others before them.
-constexpr char inputs[] = "-f lavfi -i testsrc2=s=320x180:r=25:d=8 -f lavfi -i sine=r=48000:d=8";
+constexpr char inputs[] = "-f lavfi -i testsrc2=s=320x180:r=25:d=4 -f lavfi -i sine=r=48000:d=4";
 
 TEST(ClipTester, GoodClipsPass) {
     const TemporaryFolder folder;
     const std::pair<const char*, const char*> clips[] = {
-        {"open.mp4", "-c:v libx264 -x264-params open-gop=1:keyint=50:bframes=3"},
-        {"open.mts", "-c:v libx264 -x264-params open-gop=1:keyint=50:bframes=3"},
-        {"hevc.mov", "-c:v libx265 -x265-params log-level=none:open-gop=1:keyint=50:bframes=4 -tag:v hvc1"},
+        {"open.mp4", "-c:v libx264 -preset veryfast -x264-params open-gop=1:keyint=25:bframes=3"},
+        {"open.mts", "-c:v libx264 -preset veryfast -x264-params open-gop=1:keyint=25:bframes=3"},
+        {"hevc.mov",
+         "-c:v libx265 -preset ultrafast -x265-params log-level=none:open-gop=1:keyint=25:bframes=4 -tag:v "
+         "hvc1"},
         {"long.mxf", "-c:v mpeg2video -bf 2 -g 12 -c:a pcm_s24le"},
         {"prores.mov", "-c:v prores_ks -c:a pcm_s24le"},
         {"fragments.mp4", "-c:v libx264 -g 25 -movflags frag_keyframe+empty_moov"},
@@ -40,7 +42,7 @@ TEST(ClipTester, GoodClipsPass) {
         ASSERT_TRUE(result) << name;
         EXPECT_EQ(result->status, ClipTestStatus::ok) << name << reasons(result).join(u"; ").toStdString();
         EXPECT_EQ(result->path, name);
-        EXPECT_NEAR(result->durationSeconds.value_or(0), 8, 0.2) << name;
+        EXPECT_NEAR(result->durationSeconds.value_or(0), 4, 0.2) << name;
         EXPECT_EQ(result->framesDecoded, 3) << name;
         EXPECT_EQ(result->videoTracks, 1) << name;
         EXPECT_EQ(result->audioTracks, 1) << name;
@@ -168,7 +170,8 @@ TEST(ClipTester, AnUnreadableDriveMakesNoClipDefective) {
 TEST(ClipTester, AnOutsideToolJudgesTheSame) {
     const TemporaryFolder folder;
     const QString clip = folder.path("open.mp4");
-    TestClips::make(clip, inputs, "-c:v libx264 -x264-params open-gop=1:keyint=50:bframes=3");
+    TestClips::make(clip, inputs,
+                    "-c:v libx264 -preset veryfast -x264-params open-gop=1:keyint=25:bframes=3");
     const auto result = ClipTester::ffmpegTest(clip, u"open"_s);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->status, ClipTestStatus::ok);

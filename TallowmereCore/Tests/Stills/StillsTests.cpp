@@ -31,7 +31,7 @@ TEST(Stills, ShowPicturesAsTheyAreMeant) {
     const QString inputs = u"-f lavfi -i color=red:s=%1:r=25:d=1 -f lavfi -i color=lime:s=%1:r=25:d=1"_s;
     const QString stack =
         u"-filter_complex [0][1]vstack,scale=out_color_matrix=%1,format=yuv420p,"
-        "setparams=colorspace=unknown -c:v libx264 -crf 10 %2"_s;
+        "setparams=colorspace=unknown -c:v libx264 -preset ultrafast -crf 10 %2"_s;
     TestClips::make(folder.path("hd.mp4"), inputs.arg("1280x360"), stack.arg("bt709", ""));
     TestClips::make(folder.path("sd.mp4"), inputs.arg("320x90"), stack.arg("bt601", ""));
     for (const char* name : {"hd.mp4", "sd.mp4"}) {
@@ -61,13 +61,14 @@ TEST(Stills, FindTheExactFrame) {
     const TemporaryFolder folder;
     // Each frame is a little brighter than the one before it. The sound is longer than the picture.
     const QString inputs =
-        u"-f lavfi -i color=black:s=320x180:r=25:d=4,geq=lum=16+2*N:cb=128:cr=128 "
+        u"-f lavfi -i color=black:s=160x90:r=25:d=4,geq=lum=16+2*N:cb=128:cr=128 "
         "-f lavfi -i sine=r=48000:d=6"_s;
     const std::pair<const char*, const char*> clips[] = {
         {"a.mov", "-c:v prores_ks"},
-        {"b.mp4", "-c:v libx264 -crf 4 -x264-params open-gop=1:keyint=25:bframes=3"},
-        {"c.mts", "-c:v libx264 -crf 4 -x264-params open-gop=1:keyint=25:bframes=3"},
-        {"d.ts", "-c:v libx265 -crf 4 -x265-params log-level=none:open-gop=1:keyint=25:bframes=4"},
+        {"b.mp4", "-c:v libx264 -preset veryfast -crf 4 -x264-params open-gop=1:keyint=25:bframes=3"},
+        {"c.mts", "-c:v libx264 -preset veryfast -crf 4 -x264-params open-gop=1:keyint=25:bframes=3"},
+        {"d.ts",
+         "-c:v libx265 -preset ultrafast -crf 4 -x265-params log-level=none:open-gop=1:keyint=25:bframes=4"},
         {"e.mxf", "-c:v mpeg2video -q:v 1 -bf 2 -g 12"},
     };
     const std::pair<double, int> places[] = {{-1, 0},     {0, 0},  {0.255, 25}, {0.505, 50},
@@ -77,7 +78,7 @@ TEST(Stills, FindTheExactFrame) {
         for (const auto& [place, frame] : places) {
             const auto image = Stills::avStillOnly(folder.path(name), place);
             ASSERT_TRUE(image) << name << place;
-            const int brightness = qGray(image->pixel(160, 90));
+            const int brightness = qGray(image->pixel(80, 45));
             EXPECT_NEAR(brightness, 2 * frame * 255 / 219.0, 1.2) << name << " at " << place;
         }
     }
