@@ -1,6 +1,12 @@
 #include <gtest/gtest.h>
 
+#ifdef QT_WIDGETS_LIB  // the application's tests compile this file too
+#include <QApplication>
+using Application = QApplication;
+#else
 #include <QCoreApplication>
+using Application = QCoreApplication;
+#endif
 
 #include "Kit/TestFolder.h"
 #include "Support/Program.h"
@@ -14,11 +20,13 @@ int main(int argc, char** argv) {
     qputenv("XDG_DATA_HOME", (home + "/data").toUtf8());
     qputenv("XDG_CONFIG_HOME", (home + "/config").toUtf8());
     qputenv("XDG_CACHE_HOME", (home + "/cache").toUtf8());
+    qunsetenv("DBUS_SESSION_BUS_ADDRESS");  // nor the user's keyring
+    qunsetenv("XDG_RUNTIME_DIR");
     qputenv("VASTERLINE_TESTS", "1");
     qputenv("LC_ALL",
             "C.UTF-8");  // tools speak English, also where LANG names a locale that is not installed
     Program::setHelperFolder(TEST_BIN_DIR);
-    const QCoreApplication application(argc, argv);
+    const Application application(argc, argv);
     const int result = RUN_ALL_TESTS();
     TestFolder::remove();
     return result;
