@@ -57,6 +57,8 @@ FakeService::FakeService(const QString& name, Handler handler, Bus bus)
 
 FakeService::~FakeService() {
     qunsetenv(state->busAddress);
+    // Qt closes the connection a moment later, and would still look at the object.
+    QDBusConnection(state->connection).unregisterObject("/", QDBusConnection::UnregisterTree);
     QDBusConnection::disconnectFromBus(state->connection);
     state->thread.quit();
     state->thread.wait();
