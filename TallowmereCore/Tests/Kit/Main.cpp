@@ -20,6 +20,8 @@ int main(int argc, char** argv) {
     qputenv("XDG_DATA_HOME", (home + "/data").toUtf8());
     qputenv("XDG_CONFIG_HOME", (home + "/config").toUtf8());
     qputenv("XDG_CACHE_HOME", (home + "/cache").toUtf8());
+    qunsetenv("DBUS_SESSION_BUS_ADDRESS");  // nor the user's keyring
+    qunsetenv("XDG_RUNTIME_DIR");
     qputenv("VASTERLINE_TESTS", "1");
     qputenv("LC_ALL",
             "C.UTF-8");  // tools speak English, also where LANG names a locale that is not installed
