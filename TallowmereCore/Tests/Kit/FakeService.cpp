@@ -55,6 +55,10 @@ FakeService::FakeService(const QString& name, Handler handler, Bus bus)
     qputenv(state->busAddress, address);
 }
 
+void FakeService::send(const QDBusMessage& signal) {
+    QDBusConnection(state->connection).send(signal);
+}
+
 FakeService::~FakeService() {
     qunsetenv(state->busAddress);
     QDBusConnection::disconnectFromBus(state->connection);
