@@ -55,6 +55,10 @@ FakeService::FakeService(const QString& name, Handler handler, Bus bus)
     qputenv(state->busAddress, address);
 }
 
+void FakeService::send(const QDBusMessage& signal) {
+    QDBusConnection(state->connection).send(signal);
+}
+
 FakeService::~FakeService() {
     qunsetenv(state->busAddress);
     // Qt closes the connection a moment later, and would still look at the object.
