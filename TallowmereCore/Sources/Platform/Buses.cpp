@@ -38,9 +38,12 @@ QDBusMessage callOn(const QString& address, bool mayAskUser, const QDBusMessage&
 
 }  // namespace
 
+QString SystemBus::address() {
+    return qEnvironmentVariable("DBUS_SYSTEM_BUS_ADDRESS", u"unix:path=/run/dbus/system_bus_socket"_s);
+}
+
 QDBusMessage SystemBus::call(const QDBusMessage& request, std::chrono::duration<double> limit) {
-    const QString usual = u"unix:path=/run/dbus/system_bus_socket"_s;
-    return callOn(qEnvironmentVariable("DBUS_SYSTEM_BUS_ADDRESS", usual), true, request, limit);
+    return callOn(address(), true, request, limit);
 }
 
 QDBusMessage SessionBus::call(const QDBusMessage& request, std::chrono::duration<double> limit) {
