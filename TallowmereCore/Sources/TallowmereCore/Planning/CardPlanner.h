@@ -1,0 +1,34 @@
+#pragma once
+
+#include "History/History.h"
+#include "Planning/CardPlan.h"
+#include "Planning/PlanOverrides.h"
+#include "Projects/Project.h"
+#include "Support/Clock.h"
+#include "Volumes/VolumeInfo.h"
+
+// Decides everything about a mounted card before it is copied: its shooting day, camera, roll and folders.
+// Writes nothing. Reads the card and the drives, so never on the main thread; what is silent for
+// `devicePatience` counts as absent.
+class CardPlanner {
+public:
+    explicit CardPlanner(const Clock& clock) : clock(clock) {}
+
+    // Never fails. Planned again, a card keeps what it had. `project` is a copy that learns the card's camera
+    // and the number of its day; the caller stores that with carryOver().
+    CardPlan plan(const QString& cardRoot, const std::optional<VolumeInfo>& cardVolume,
+                  const ScanResult& scan, Project& project, const History& history,
+                  const QList<QString>& destinationRoots, const PlanOverrides& overrides = {}) const;
+
+    // Brings what planning changed in a copy into the stored project, and nothing else: others may have
+    // changed that one meanwhile.
+    //
+    //     Project planned = project;
+    //     const CardPlan plan = CardPlanner(clock).plan(…, planned, …);
+    //     store.mutate(project.id, [&](Project& stored) { CardPlanner::carryOver(project, planned, stored);
+    //     });
+    static void carryOver(const Project& before, const Project& planned, Project& stored);
+
+private:
+    const Clock& clock;
+};

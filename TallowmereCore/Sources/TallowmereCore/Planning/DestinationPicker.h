@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QSet>
+
+#include "Projects/Project.h"
+#include "Support/LText.h"
+#include "Volumes/VolumeInfo.h"
+
+// Which mounted volumes may take backups, and which of them do when nobody chooses. Any thread; but not the
+// main thread where the disk is read.
+namespace DestinationPicker {
+
+// Volumes that were copied as cards are never offered as drives again.
+void noteCards(const QList<QString>& volumeUUIDs);
+bool isKnownCard(const QString& volumeUUID);
+
+// By what the system says of the device; the disk is not read.
+bool looksLikeCard(const VolumeInfo& volume);
+
+// Why the volume can never take backups; none when it can. Reads the disk, for 3 s at most.
+std::optional<LText> exclusionReason(const VolumeInfo& volume, bool allowDiskImages);
+
+// Whether it is empty and formatted like a card, so that the user has to confirm it first.
+bool needsClick(const VolumeInfo& volume);
+
+// Whether it lacks room for so many bytes and a reserve.
+bool isFull(const VolumeInfo& volume, quint64 need);
+
+// Whether it can be offered to the user. `never` are the volumes that the user excluded. Reads the disk.
+bool isCandidate(const VolumeInfo& volume, bool allowDiskImages, const QList<QString>& never);
+
+struct Choice {
+    QList<QString> fresh;   // UUIDs of the volumes connected meanwhile, the latest last
+    QSet<QString> exclude;  // mount paths
+    QList<QString> never;   // UUIDs that the user excluded
+    bool allowDiskImages = false;
+    qsizetype count = 2;
+};
+
+// The best drives for a project, at most one volume of each drive. Reads the disks.
+QList<VolumeInfo> choose(const Project& project, const QList<VolumeInfo>& volumes, const Choice& choice);
+
+}  // namespace DestinationPicker

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "Reports/DayCloseResult.h"
+#include "Support/CancelToken.h"
+#include "Volumes/VolumeInfo.h"
+
+// The last check of a shooting day: every copy on every connected drive, against its hash lists and against
+// the other copies of its card. Writes nothing.
+namespace DayClose {
+
+// Drives are read at the same time, the copies on one drive one after the other. Blocks for as long as that
+// takes; a drive that hangs is given up. Never throws.
+//
+// Copies that were verified at `quickSince` or later get the quick check, all others the full one. `progress`
+// is told which copy comes next, on the threads of the drives.
+DayCloseResult check(const QList<CardRecord>& records, const QList<VolumeInfo>& volumes,
+                     const std::shared_ptr<CancelToken>& cancel, const std::optional<Date>& quickSince,
+                     const std::function<void(const QString&)>& progress = nullptr);
+
+// Whether every listed file is there with its size, and a few media files read again. Throws TMError when the
+// folder has no hash lists, one of them can't be read, or the drive does not answer.
+MHLVerifyResult quickVerify(const QString& root, const std::shared_ptr<CancelToken>& cancel);
+
+// The roll folder of a copy, wherever its drive is mounted now. None when the drive or the folder is not
+// there. Asks the drive, so never on the main thread.
+std::optional<QString> locate(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes);
+
+// Nothing on success, else the reason for people. Waits up to a minute.
+std::optional<QString> eject(const QString& mountPath);
+
+}  // namespace DayClose

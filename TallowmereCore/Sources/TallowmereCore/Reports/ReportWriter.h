@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Reports/CardReport.h"
+#include "Reports/DayReport.h"
+#include "Reports/MetadataExport.h"
+
+// What was written. A file that could not be written is in neither.
+struct WrittenReport {
+    QList<QString> files;  // full paths: first those on the drives, then the local ones
+    QMap<QString, QString> sha256;
+};
+
+// Puts reports on disk: the whole set into the local folder, and one file for people (the PDF, or the page
+// when there is none) into the report folder of every drive. Never throws; what went wrong is in the log.
+//
+// Writing again replaces. A drive that is not mounted gets no folder, and one that hangs keeps nobody waiting
+// for longer than a minute. So never on the main thread.
+namespace ReportWriter {
+
+QString localRoot();  // <root>/<project>/<day>/ holds the reports of a day
+
+WrittenReport writeCard(const CardReport& report, const QList<QString>& reportDirs, const QString& project,
+                        const std::optional<QByteArray>& pdf);
+WrittenReport writeDay(const DayReport& report, const QList<QString>& reportDirs,
+                       const std::optional<QByteArray>& pdf);
+
+// The lists for the editors. Gives the files written.
+QList<QString> writeExports(const QList<ExportClip>& clips, const QList<QString>& dirs, const QString& name);
+
+// "A001_Kartenbericht", "DT03_2026-03-01_Day_Report": without the extension.
+enum class Kind { card, day };
+QString baseName(Kind kind, const QString& name, ReportLanguage language);
+
+}  // namespace ReportWriter
