@@ -10,6 +10,8 @@
 #include <QStandardPaths>
 #include <array>
 
+#include "Support/Paths.h"
+
 QStringList Host::preferredLanguages() {
     return QLocale::system().uiLanguages();
 }
@@ -40,6 +42,13 @@ int Host::watchProcess(int process) {
 void Host::nameThread(std::thread& thread, const QString& name) {
     // The kernel keeps 15 bytes.
     pthread_setname_np(thread.native_handle(), name.left(15).toUtf8().left(15).constData());
+}
+
+bool Host::isSandboxed() {
+    if (QFile::exists(u"/.flatpak-info"_s)) return true;
+    // Programs that a snap starts, such as a terminal, also see its variable.
+    const QString snap = qEnvironmentVariable("SNAP");
+    return !snap.isEmpty() && Paths::liesIn(QFile::symLinkTarget(u"/proc/self/exe"_s), snap);
 }
 
 QString Host::dataFolder() {

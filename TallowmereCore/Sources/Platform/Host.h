@@ -25,6 +25,9 @@ int watchProcess(int process);
 // Names a thread for debuggers and process lists.
 void nameThread(std::thread& thread, const QString& name);
 
+// Whether the program runs inside the sandbox of Flatpak or Snap.
+bool isSandboxed();
+
 // The folder for the application's own data (XDG_DATA_HOME). Not created.
 QString dataFolder();
 

@@ -1,7 +1,10 @@
 #include "Files/JSONStore.h"
 
 #include <gtest/gtest.h>
+#include <sys/fsuid.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <QDir>
 #include <QFile>
@@ -94,16 +97,36 @@ TEST_F(JSONStoreTest, OnlyALostStoreIsLost) {
 
 // A file that could not even be read may be good all the same.
 TEST_F(JSONStoreTest, ASaveNeverDestroysWhatCouldNotBeLoaded) {
-    put("elsewhere.json", "{\"de\": \"\", \"en\": \"one\"}");
-    ASSERT_TRUE(QFile::link(path("elsewhere.json"), path("history.json")));  // links are not followed
+    put("history.json", "{\"de\": \"\", \"en\": \"one\"}");
+    chmod(path("history.json").toUtf8(), 0);
+    chmod(folder.path().toUtf8(), 0777);
+    setfsuid(65534);  // root may read everything, nobody may not
     EXPECT_THROW(JSONStore::load<LText>(path("history.json")), TMError);
     JSONStore::save(LText{"", "two"}, path("history.json"));
+    setfsuid(geteuid());
     put("other.json", "damaged, and never loaded");
     JSONStore::save(LText{"", "two"}, path("other.json"));
     for (const char* name : {"history.json", "other.json"}) {
         EXPECT_EQ(JSONStore::load<LText>(path(name)).en, "two");
         EXPECT_EQ(QDir(folder.path()).entryList({QString(name) + ".unlesbar-*"}, QDir::Files).size(), 1);
     }
+}
+
+TEST_F(JSONStoreTest, AStoreMayLieBehindALink) {
+    QDir(folder.path()).mkdir("elsewhere");
+    JSONStore::save(LText{"", "one"}, path("elsewhere/kept.json"));
+    ASSERT_TRUE(QFile::link("elsewhere/kept.json", path("history.json")));
+    EXPECT_EQ(JSONStore::load<LText>(path("history.json")).en, "one");
+    JSONStore::save(LText{"", "two"}, path("history.json"));
+    EXPECT_TRUE(QFileInfo(path("history.json")).isSymLink());
+    EXPECT_EQ(JSONStore::load<LText>(path("elsewhere/kept.json")).en, "two");
+
+    // The drive is away: nothing is made in its place.
+    ASSERT_TRUE(QDir().rename(path("elsewhere"), path("away")));
+    EXPECT_ANY_THROW(JSONStore::load<LText>(path("history.json")));
+    EXPECT_TRUE(JSONStore::lost().contains(path("history.json")));
+    EXPECT_ANY_THROW(JSONStore::save(LText{"", "three"}, path("history.json")));
+    EXPECT_FALSE(QFile::exists(path("elsewhere")));
 }
 
 TEST_F(JSONStoreTest, TwoDamagedVersionsOfOneSecondAreBothKept) {

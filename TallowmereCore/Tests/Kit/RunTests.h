@@ -17,6 +17,8 @@ int runTests(int argc, char** argv, const char* programs) {
     qputenv("XDG_CONFIG_HOME", (home + "/config").toUtf8());
     qputenv("XDG_CACHE_HOME", (home + "/cache").toUtf8());
     qputenv("VASTERLINE_TESTS", "1");
+    qputenv("LC_ALL",
+            "C.UTF-8");  // tools speak English, also where LANG names a locale that is not installed
     MediaHelper::setProgram(QString::fromLocal8Bit(programs) + "/MediaHelper");
     const Application application(argc, argv);
     const int result = RUN_ALL_TESTS();

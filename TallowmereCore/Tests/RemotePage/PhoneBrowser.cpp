@@ -74,7 +74,8 @@ bool PhoneBrowser::tap(const QString& text) {
     QElapsedTimer time;
     time.start();
     until([&] { return time.elapsed() > 500; });
-    return run(u"(() => { const found = [...document.querySelectorAll('button, a')].filter(e => !e.disabled &&"
+    return run(u"(() => { const found = [...document.querySelectorAll('button, a')].filter(e => !e.disabled "
+               u"&&"
                " (e.innerText.split('\\n')[0].trim() === %1 || e.getAttribute('aria-label') === %1));"
                " found[0]?.click(); return found.length > 0; })()"_s.arg(quoted(text)))
         .toBool();
@@ -90,5 +91,6 @@ void PhoneBrowser::photograph(const QString& name) {
     until([&] { return time.elapsed() > 700; });  // until it is drawn
     const QString folder = QStringLiteral(TEST_BIN_DIR "/../pictures");
     QDir().mkpath(folder);
-    view.grab().save(u"%1/remote-%2-%3-%4.png"_s.arg(folder, language, light == Light::dark ? u"dark"_s : u"light"_s, name));
+    view.grab().save(u"%1/remote-%2-%3-%4.png"_s.arg(folder, language,
+                                                     light == Light::dark ? u"dark"_s : u"light"_s, name));
 }

@@ -17,7 +17,8 @@ struct Look {
     Light light;
 };
 
-// The whole way of a phone, from the code to the clip, against the real server. Every state is also kept as a picture.
+// The whole way of a phone, from the code to the clip, against the real server. Every state is also kept as a
+// picture.
 class RemotePage : public testing::TestWithParam<Look> {
 protected:
     RemotePage() {
@@ -109,10 +110,12 @@ TEST_P(RemotePage, followsAndSteersTheDay) {
     EXPECT_TRUE(phone.until([&] { return !day->snapshot().automatik; }));
     router->setOptions({.allowControl = false, .allowBrowse = false});
     day->eject(first);
-    EXPECT_TRUE(phone.shows(t(u"Steuern ist am Mac ausgeschaltet."_s, u"Control is turned off on the Mac."_s)));
+    EXPECT_TRUE(
+        phone.shows(t(u"Steuern ist am Mac ausgeschaltet."_s, u"Control is turned off on the Mac."_s)));
     EXPECT_FALSE(phone.tap(t(u"Sichern"_s, u"Back up"_s)));
     EXPECT_TRUE(phone.tap(u"Clips"_s));
-    EXPECT_TRUE(phone.shows(t(u"Rohdaten ansehen ist am Mac ausgeschaltet."_s, u"Browsing raw files is turned off"_s)));
+    EXPECT_TRUE(phone.shows(
+        t(u"Rohdaten ansehen ist am Mac ausgeschaltet."_s, u"Browsing raw files is turned off"_s)));
     phone.photograph(u"13-no-browsing"_s);
 }
 
@@ -159,7 +162,8 @@ TEST_P(RemotePage, looksAtClips) {
     EXPECT_TRUE(phone.shows(u"DCIM"_s));
     EXPECT_TRUE(phone.tap(u"DCIM"_s));
     EXPECT_TRUE(phone.shows(hostile));
-    EXPECT_TRUE(phone.until([&] { return phone.run(u"document.querySelectorAll('img.shown').length"_s) == 2; }));
+    EXPECT_TRUE(
+        phone.until([&] { return phone.run(u"document.querySelectorAll('img.shown').length"_s) == 2; }));
     phone.photograph(u"31-folder"_s);
     EXPECT_TRUE(phone.tap(hostile));
     EXPECT_TRUE(phone.shows(u"10 B"_s));
@@ -169,11 +173,13 @@ TEST_P(RemotePage, looksAtClips) {
 
     EXPECT_TRUE(phone.tap(u"A001C001.MP4"_s));
     EXPECT_TRUE(phone.shows(u"320 × 180"_s));
-    EXPECT_TRUE(phone.until([&] { return phone.run(u"document.querySelectorAll('img.shown').length"_s) == 1; }));
+    EXPECT_TRUE(
+        phone.until([&] { return phone.run(u"document.querySelectorAll('img.shown').length"_s) == 1; }));
     phone.photograph(u"32-clip"_s);
     EXPECT_TRUE(phone.tap(t(u"Abspielen"_s, u"Play"_s)));
-    EXPECT_TRUE(phone.until([&] { return phone.run(u"document.querySelector('video')?.currentTime"_s).toDouble() > 0.2; }))
-        << phone.text().toStdString();
+    EXPECT_TRUE(phone.until([&] {
+        return phone.run(u"document.querySelector('video')?.currentTime"_s).toDouble() > 0.2;
+    })) << phone.text().toStdString();
     phone.photograph(u"33-playing"_s);
     phone.run(u"document.querySelector('video').currentTime = 1.5"_s);
     EXPECT_TRUE(phone.until([&] { return phone.run(u"document.querySelector('video').ended"_s).toBool(); }));

@@ -36,15 +36,33 @@ TEST(MainThread, CallsArriveInOrderAndDieWithTheirReceiver) {
     std::vector<int> order;
     QEventLoop loop;
     auto receiver = std::make_unique<QObject>();
-    std::thread([&] {
+    std::thread([&, pointer = QPointer<QObject>(receiver.get())] {
         for (int i = 0; i < 100; ++i) MainThread::post([&order, i] { order.push_back(i); });
-        MainThread::post(receiver.get(), [&] { order.push_back(-1); });
+        MainThread::post(pointer, [&] { order.push_back(-1); });
         MainThread::post([&] { loop.quit(); });
     }).join();
     receiver.reset();
     loop.exec();
     ASSERT_EQ(order.size(), 100u);
     EXPECT_TRUE(std::is_sorted(order.begin(), order.end()));
+}
+
+TEST(MainThread, ADialogHoldsUpNoOtherCall) {
+    std::vector<int> order;
+    QEventLoop loop, dialog;
+    MainThread::post([&] {
+        MainThread::post([&] { order.push_back(3); });
+        dialog.exec();
+        order.push_back(4);
+        loop.quit();
+    });
+    MainThread::post([&] { order.push_back(1); });
+    MainThread::post([&] {
+        order.push_back(2);
+        MainThread::post([&] { dialog.quit(); });
+    });
+    loop.exec();
+    EXPECT_EQ(order, (std::vector{1, 2, 3, 4}));
 }
 
 TEST(TimedCall, GivesUpOnAHungThread) {

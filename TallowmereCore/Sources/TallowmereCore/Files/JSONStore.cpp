@@ -33,6 +33,12 @@ QString cleanPath(const QString& path) {
     return QDir::cleanPath(QFileInfo(path).absoluteFilePath());
 }
 
+// The user may keep a store elsewhere, with a link in its place.
+QString behindLinks(QString path) {
+    for (int i = 0; i < 40 && QFileInfo(path).isSymLink(); ++i) path = QFileInfo(path).symLinkTarget();
+    return path;
+}
+
 void setHealthy(const QString& path, bool good) {
     const std::lock_guard guard(keepLock);
     healthy.insert(cleanPath(path), good);
@@ -126,9 +132,12 @@ void keepUnloaded(const QString& path) {
 
 }  // namespace
 
-void JSONStore::saveText(const QList<QByteArray>& pieces, const QString& path) {
+void JSONStore::saveText(const QList<QByteArray>& pieces, const QString& store) {
+    const QString path = behindLinks(store);
     const QString folder = QFileInfo(path).absolutePath();
-    if (!QDir().mkpath(folder)) throw TMError::io(u"create "_s + folder, errno ? errno : EIO);
+    // Behind a link lies perhaps a drive, whose folder is not made while it is away.
+    if (path == store && !QDir().mkpath(folder))
+        throw TMError::io(u"create "_s + folder, errno ? errno : EIO);
     const HeldFolder place(folder);
     removeLeftOvers(path);
     WholeFile file(place, Paths::name(path), 0600);
@@ -149,7 +158,8 @@ void JSONStore::saveText(const QList<QByteArray>& pieces, const QString& path) {
     setHealthy(path, true);
 }
 
-void JSONStore::Details::load(const QString& path, const Reader& read) {
+void JSONStore::Details::load(const QString& store, const Reader& read) {
+    const QString path = behindLinks(store);
     const auto tryFile = [&](const QString& file) { read(readFile(file, noLimit)); };
     try {
         tryFile(path);
@@ -167,15 +177,16 @@ void JSONStore::Details::load(const QString& path, const Reader& read) {
             return;
         } catch (const std::exception&) {
         }
-        if (existed) {
+        if (existed || path != store) {
             const std::lock_guard guard(keepLock);
-            lostPaths.insert(cleanPath(path));
+            lostPaths.insert(cleanPath(store));
         }
         std::rethrow_exception(first);
     }
 }
 
-void JSONStore::keepAside(const QString& path) {
+void JSONStore::keepAside(const QString& store) {
+    const QString path = behindLinks(store);
     QByteArray content;
     try {
         content = readFile(path, noLimit);

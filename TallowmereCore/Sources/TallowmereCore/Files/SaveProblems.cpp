@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "Files/AppLog.h"
+#include "Platform/Preferences.h"
 #include "Support/MainThread.h"
 #include "Support/TMError.h"
 
@@ -58,6 +59,15 @@ QList<Issue> SaveProblems::all() {
 }
 
 void SaveProblems::setObserver(std::function<void()> observer) {
-    const std::lock_guard guard(lock);
-    changed = std::move(observer);
+    {
+        const std::lock_guard guard(lock);
+        changed = std::move(observer);
+    }
+    Preferences::setObserver([](const QString& path, bool saved) {
+        if (saved)
+            clear(path);
+        else
+            report(path, TMError::message(
+                             {u"Die Datei lässt sich nicht schreiben."_s, u"The file cannot be written."_s}));
+    });
 }

@@ -13,7 +13,7 @@ void clear(const QString& path);                                // the file was 
 
 QList<Issue> all();  // by path
 
-// Called on the main thread whenever the list has changed.
+// Called on the main thread whenever the list has changed. From then on, the preferences count too.
 void setObserver(std::function<void()> observer);
 
 }  // namespace SaveProblems

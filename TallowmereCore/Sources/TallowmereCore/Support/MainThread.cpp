@@ -1,7 +1,6 @@
 #include "Support/MainThread.h"
 
 #include <QCoreApplication>
-#include <QPointer>
 #include <QThread>
 #include <deque>
 #include <mutex>
@@ -13,22 +12,27 @@ public:
     void post(std::function<void()> call) {
         const std::lock_guard guard(lock);
         calls.push_back(std::move(call));
-        if (calls.size() == 1) QCoreApplication::postEvent(this, new QEvent(QEvent::User));
+        if (calls.size() == 1) wake();
     }
 
 protected:
     bool event(QEvent* event) override {
         if (event->type() != QEvent::User) return QObject::event(event);
-        std::deque<std::function<void()>> due;
+        std::function<void()> call;
         {
             const std::lock_guard guard(lock);
-            due.swap(calls);
+            call = std::move(calls.front());
+            calls.pop_front();
+            // Before the call runs: it may show a dialog, and the others go on meanwhile.
+            if (!calls.empty()) wake();
         }
-        for (auto& call : due) call();
+        call();
         return true;
     }
 
 private:
+    void wake() { QCoreApplication::postEvent(this, new QEvent(QEvent::User)); }
+
     std::mutex lock;  // guards what follows
     std::deque<std::function<void()>> calls;
 };
@@ -46,13 +50,7 @@ CallQueue& queue() {
 }  // namespace
 
 void MainThread::post(std::function<void()> call) {
-    queue().post(std::move(call));
-}
-
-void MainThread::post(QObject* receiver, std::function<void()> call) {
-    queue().post([receiver = QPointer<QObject>(receiver), call = std::move(call)] {
-        if (receiver) call();
-    });
+    if (QCoreApplication::instance()) queue().post(std::move(call));
 }
 
 bool MainThread::isCurrent() {
