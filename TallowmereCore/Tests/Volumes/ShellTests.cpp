@@ -7,7 +7,11 @@
 #include <chrono>
 #include <stdexcept>
 
+#include "Files/RawIO.h"
 #include "Kit/Eventually.h"
+#include "Kit/TemporaryFolder.h"
+#include "Kit/TestFiles.h"
+#include "Platform/FileIO.h"
 
 namespace {
 
@@ -75,6 +79,32 @@ TEST(Shell, AReaderTakesTheOutputAsItComes) {
     EXPECT_THROW(Shell::run("/bin/sh", {"-c", "echo $$; exec sleep 60"}, std::nullopt, 50, fail),
                  std::runtime_error);
     EXPECT_TRUE(eventually([&] { return !QFileInfo::exists("/proc/" + process); })) << "ended and reaped";
+}
+
+TEST(Shell, ACancelEndsTheCommandAtOnce) {
+    CancelToken cancel;
+    QByteArray process;
+    const auto cancelWhenStarted = [&](QByteArray& output) {
+        process = output.trimmed();
+        cancel.cancel();
+        return true;
+    };
+    const auto start = std::chrono::steady_clock::now();
+    const auto result =
+        Shell::run("/bin/sh", {"-c", "echo $$; exec sleep 60"}, std::nullopt, 50, cancelWhenStarted, &cancel);
+    EXPECT_EQ(result.status, -4);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+    EXPECT_TRUE(eventually([&] { return !QFileInfo::exists("/proc/" + process); })) << "ended and reaped";
+}
+
+TEST(Shell, ACommandGetsAnOpenFile) {
+    const TemporaryFolder folder;
+    const RawIO::File file(RawIO::createExclusive(folder.path("new")));
+    FileIO::setDirect(file.fd(), false);
+    EXPECT_EQ(Shell::run("/bin/sh", {"-c", "echo written >&3"}, std::nullopt, 50, nullptr, nullptr, file.fd())
+                  .status,
+              0);
+    EXPECT_EQ(TestFiles::read(folder.path("new")), "written\n");
 }
 
 }  // namespace

@@ -63,7 +63,8 @@ void drain(File& pipe, QByteArray& into) {
 }  // namespace
 
 Shell::Result Shell::run(const QString& path, const QStringList& arguments,
-                         const std::optional<QByteArray>& input, double timeout, const Reader& reader) {
+                         const std::optional<QByteArray>& input, double timeout, const Reader& reader,
+                         const CancelToken* cancel, int file) {
     // A command that stops reading its input must not end this process.
     static const auto ignored = signal(SIGPIPE, SIG_IGN);
     (void)ignored;
@@ -86,6 +87,7 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
         posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
     posix_spawn_file_actions_adddup2(&actions, out.writing.fd(), STDOUT_FILENO);
     posix_spawn_file_actions_adddup2(&actions, err.writing.fd(), STDERR_FILENO);
+    if (file >= 0) posix_spawn_file_actions_adddup2(&actions, file, STDERR_FILENO + 1);
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
     sigset_t defaults;
@@ -116,19 +118,27 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
     QByteArray output, errors;
     qsizetype sent = 0;
     bool exited = false;
+    const auto end = [&] {
+        if (exited)
+            waitpid(process, nullptr, 0);  // somebody it started still holds its output
+        else
+            terminate(process, std::move(handle));
+    };
     while (out.reading.isOpen() || err.reading.isOpen() || !exited) {
         // A closed pipe has the descriptor -1, which poll passes over.
         std::array<pollfd, 4> waiting{
             pollfd{out.reading.fd(), POLLIN, 0}, pollfd{err.reading.fd(), POLLIN, 0},
             pollfd{in.writing.fd(), POLLOUT, 0}, pollfd{exited ? -1 : handle.fd(), POLLIN, 0}};
-        const int ready = poll(waiting.data(), waiting.size(), millisecondsUntil(deadline));
+        const int patience = std::min(millisecondsUntil(deadline), cancel ? 50 : 3'600'000);
+        const int ready = poll(waiting.data(), waiting.size(), patience);
         if (ready < 0 && errno == EINTR) continue;
+        if (cancel && cancel->isCancelled()) {
+            end();
+            return {-4, std::nullopt, u"cancelled"_s};
+        }
         // A command that never stops writing is out of time as well. One poll may be shorter than the limit.
         if (ready < 0 || std::chrono::steady_clock::now() >= deadline) {
-            if (exited)
-                waitpid(process, nullptr, 0);  // somebody it started still holds its output
-            else
-                terminate(process, std::move(handle));
+            end();
             return {-2, std::nullopt,
                     u"timeout after %1 s: "_s.arg(qint64(timeout)) + path + u' ' + arguments.join(u' ')};
         }
@@ -136,11 +146,11 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
             drain(out.reading, output);
             try {
                 if (reader && !reader(output)) {
-                    terminate(process, std::move(handle));
+                    end();
                     return {-3, std::nullopt, QString::fromUtf8(errors)};
                 }
             } catch (...) {
-                terminate(process, std::move(handle));
+                end();
                 throw;
             }
         }

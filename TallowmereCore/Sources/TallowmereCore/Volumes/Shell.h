@@ -5,12 +5,15 @@
 #include <functional>
 #include <optional>
 
+#include "Support/CancelToken.h"
+
 // Outside commands, never without a time limit. Not QProcess: that waits for a command that is stuck in a
 // dead drive, and the thread sanitizer loses sight of every thread that starts one.
 namespace Shell {
 
 struct Result {
-    qint32 status = 0;  // the exit status; -1: not started, -2: out of time, -3: ended by the reader
+    qint32 status = 0;                 // the exit status; -1: not started, -2: out of time, -3: ended by the
+                                       // reader, -4: cancelled
     std::optional<QByteArray> output;  // present only when the status is 0
     QString error;  // what the command wrote to its standard error, or the reason for -1 and -2
 };
@@ -21,7 +24,11 @@ struct Result {
 // A reader sees the output whenever more of it has come, and may take away what it has read. It says whether
 // it wants more; if not, the command is ended. What it throws ends the command too, and is thrown here.
 using Reader = std::function<bool(QByteArray& output)>;
+//
+// A cancelled command is ended at once, without waiting for it. The command gets `file`, an open descriptor,
+// as its descriptor 3.
 Result run(const QString& path, const QStringList& arguments, const std::optional<QByteArray>& input,
-           double timeout, const Reader& reader = nullptr);
+           double timeout, const Reader& reader = nullptr, const CancelToken* cancel = nullptr,
+           int file = -1);
 
 }  // namespace Shell
