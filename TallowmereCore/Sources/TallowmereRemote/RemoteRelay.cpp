@@ -133,19 +133,20 @@ private:
         static std::mutex& line = *new std::mutex;
         const std::lock_guard turn(line);
         const QUrl url = HTTPClient::below(server, u"api/v1/devices/self/state"_s);
-        std::optional<quint64> known;  // the revision that the server has
+        std::optional<std::pair<quint64, bool>> known;  // what the server has
         Clock::time_point told;
         while (isRunning()) {
             try {
-                const RemoteState state = router->backend().snapshot();
-                if (known != state.revision || Clock::now() - told > 60s) {
+                const RemoteState state = router->state();
+                const std::pair version(state.revision, state.canControl);
+                if (known != version || Clock::now() - told > 60s) {
                     const int status =
                         call("PUT", url,
                              RemoteJSON::encode(StateBody{true, state}, DateForm::secondsSince2001), over)
                             .status;
                     if (status == 401) return end();
                     if (status >= 200 && status < 300) {
-                        known = state.revision;
+                        known = version;
                         told = Clock::now();
                         report(RL(u"verbunden"_s, u"connected"_s));
                     } else {

@@ -140,23 +140,23 @@ HTTPResponse RemoteRouter::route(const HTTPRequest& request, const CancelToken* 
     if (match(get, u"api/state"_s)) {
         bool isNumber = false;
         const quint64 since = request.query.value(u"since"_s).toULongLong(&isNumber);
-        return stateAnswer(state(isNumber ? std::optional(since) : std::nullopt, cancel));
+        return HTTPResponse::json(state(isNumber ? std::optional(since) : std::nullopt, cancel));
     }
     if (const auto card = match(post, u"api/cards/*/start"_s)) {
         needControl();
         startCard(card->first(), request.body);
-        return stateAnswer(backend_->snapshot());
+        return HTTPResponse::json(state());
     }
     if (const auto job = match(post, u"api/jobs/*/*"_s)) {
         needControl();
         if (!act(job->first(), job->last())) return HTTPResponse::error(404, u"Unbekannte Aktion."_s);
-        return stateAnswer(backend_->snapshot());
+        return HTTPResponse::json(state());
     }
     if (const auto job = match(get, u"api/jobs/*/report"_s)) return report(job->first());
     if (match(post, u"api/automatik"_s)) {
         needControl();
         backend_->setAutomatik(RemoteJSON::decode<AutomatikSwitch>(request.body).enabled);
-        return stateAnswer(backend_->snapshot());
+        return HTTPResponse::json(state());
     }
 
     const struct {
@@ -196,12 +196,8 @@ RemoteState RemoteRouter::state(std::optional<quint64> since, const CancelToken*
     const auto deadline = Clock::now() + std::chrono::duration_cast<Clock::duration>(limit);
     while (since == state.revision && Clock::now() < deadline && !(cancel && cancel->isCancelled()))
         state = snapshots.next(std::chrono::duration<double>(options().longPollInterval));
-    return state;
-}
-
-HTTPResponse RemoteRouter::stateAnswer(RemoteState state) const {
     state.canControl = state.canControl && options().allowControl;
-    return HTTPResponse::json(state);
+    return state;
 }
 
 void RemoteRouter::startCard(const QString& id, const QByteArray& body) {

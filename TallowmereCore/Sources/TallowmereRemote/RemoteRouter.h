@@ -32,9 +32,8 @@ public:
     HTTPResponse handle(const HTTPRequest& request, const CancelToken* cancel = nullptr);
 
     // With the revision that a phone has, it waits for another one, within the time limit.
-    RemoteState state(std::optional<quint64> since, const CancelToken* cancel = nullptr);
+    RemoteState state(std::optional<quint64> since = std::nullopt, const CancelToken* cancel = nullptr);
 
-    RemoteBackend& backend() const { return *backend_; }
     DriveAccess& drives() const { return *drives_; }
 
     // Whether a phone may give a card this camera name.
@@ -47,7 +46,6 @@ private:
     void startCard(const QString& id, const QByteArray& body);
     bool act(const QString& jobID, const QString& action);  // false for an unknown action
     HTTPResponse report(const QString& jobID) const;
-    HTTPResponse stateAnswer(RemoteState state) const;
     void needControl() const;
     void needBrowse() const;
 

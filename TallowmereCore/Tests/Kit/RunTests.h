@@ -4,6 +4,7 @@
 
 #include "Kit/TestFolder.h"
 #include "Metadata/MediaHelper.h"
+#include "Platform/Host.h"
 
 // Every test program runs in a home of its own, so that no test sees or changes the user's files. `programs`
 // is the folder of what was built.
@@ -23,5 +24,5 @@ int runTests(int argc, char** argv, const char* programs) {
     const Application application(argc, argv);
     const int result = RUN_ALL_TESTS();
     TestFolder::remove();
-    return result;
+    Host::leave(result);
 }

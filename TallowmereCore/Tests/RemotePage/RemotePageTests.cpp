@@ -16,6 +16,9 @@ struct Look {
     QString language;
     Light light;
 };
+void PrintTo(const Look& look, std::ostream* out) {
+    *out << look.language.toStdString();
+}
 
 // The whole way of a phone, from the code to the clip, against the real server. Every state is also kept as a
 // picture.
