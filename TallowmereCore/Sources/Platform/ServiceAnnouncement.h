@@ -4,8 +4,7 @@
 #include <functional>
 #include <memory>
 
-// Tells the local network of a service, for as long as the object lives. Avahi does it; without it nothing
-// happens.
+// Tells the local network of a service, for as long as the object lives. Does nothing without Avahi.
 class ServiceAnnouncement {
 public:
     // `type` is like "_http._tcp". `named` gets the name by which the network finds this computer

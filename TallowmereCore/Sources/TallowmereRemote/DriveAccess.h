@@ -10,8 +10,7 @@ public:
     explicit DriveAccess(std::chrono::duration<double> patience) : patience(patience) {}
 
     // The result of `work`, which owns all that it touches, since it may be left behind. What it throws is
-    // thrown here. RemoteError::rejected when the drive does not answer. `drive` is any text that stands for
-    // it.
+    // thrown here. RemoteError::rejected when the drive does not answer. `drive` may be any name for it.
     template <class Work>
     auto ask(const QString& drive, Work work) {
         using Result = std::invoke_result_t<Work&>;

@@ -9,8 +9,7 @@ namespace LocalAddresses {
 
 QStringList current();
 
-// The rule behind it: first the way that leads out, last tunnels and the bridges of virtual machines, which
-// no phone can reach.
+// The rule behind it: first the way that leads out, last tunnels and virtual bridges.
 QStringList ordered(QList<NetworkAddress> addresses);
 
 }  // namespace LocalAddresses

@@ -2,8 +2,7 @@
 
 #include "TallowmereRemote/HTTPRequest.h"
 
-// The access token that pairs phones with this computer: whoever has it may do what phones may do. It is
-// never logged.
+// The access token that pairs phones with this computer: whoever has it may do what they may. Never log it.
 struct RemoteAuth {
     QString token;
 

@@ -128,8 +128,7 @@ private:
     }
 
     void tellStates() {
-        // One at a time: what is told last has to be the newest, also when access is switched off and on
-        // again.
+        // One at a time: what is told last has to be the newest, also after switching off and on.
         static std::mutex& line = *new std::mutex;
         const std::lock_guard turn(line);
         const QUrl url = HTTPClient::below(server, u"api/v1/devices/self/state"_s);

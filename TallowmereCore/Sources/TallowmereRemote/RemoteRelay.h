@@ -7,8 +7,7 @@
 #include "TallowmereRemote/RemoteRouter.h"
 
 // Lets phones elsewhere follow and steer through the account's server: it gets the state, and commands wait
-// there until they are fetched. Only some routes can be reached this way, and no files. Lives on the main
-// thread.
+// there until they are fetched. Only some routes can be reached this way, no files. Main thread only.
 class RemoteRelay : public Observable {
 public:
     // `token` gives the account's device token, as long as there is one; called on other threads.

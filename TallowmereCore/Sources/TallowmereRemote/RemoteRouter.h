@@ -5,8 +5,7 @@
 #include "TallowmereRemote/SharedSnapshots.h"
 
 // Turns a phone's request into the answer: the page, pairing, the state, commands and what lies on cards and
-// drives. It knows nothing of sockets: the server in the local network and the relay each have one. Any
-// thread.
+// drives. It knows nothing of sockets: the server in the local network and the relay use it. Any thread.
 class RemoteRouter {
 public:
     struct Options {

@@ -18,8 +18,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Listens on a port for IPv6 and IPv4, or for IPv4 alone where the system has nothing else. -1 and errno when
-// it fails.
+// Listens for IPv6 and IPv4, or for IPv4 alone where there is nothing else. -1 and errno when it fails.
 int listenOn(int family, quint16 port) {
     const int socket = ::socket(family, SOCK_STREAM | SOCK_CLOEXEC, 0);
     if (socket < 0) return -1;
@@ -62,6 +61,16 @@ QString describe(int error, quint16 port) {
                   : text("Server konnte nicht starten: %1", "Server could not start: %1", reason));
 }
 
+// No phone may end the program, which may be copying a card: not even when there is no memory left for it.
+bool withoutHarm(const std::function<void()>& work) {
+    try {
+        work();
+        return true;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
 }  // namespace
 
 // Accepts connections on a thread of its own, until it is stopped.
@@ -78,12 +87,13 @@ public:
                 socklen_t size = sizeof peer;
                 const int connection = accept4(self->socket, reinterpret_cast<sockaddr*>(&peer), &size,
                                                SOCK_CLOEXEC | SOCK_NONBLOCK);
-                if (connection >= 0)
-                    take(self, connection, peer, size);
-                else if (self->isStopped())
+                if (self->isStopped()) {
+                    if (connection >= 0) ::close(connection);
                     return;
-                else if (errno != EINTR && errno != ECONNABORTED)
-                    std::this_thread::sleep_for(100ms);  // nothing is free for it right now
+                }
+                // When it fails, nothing is free for another phone right now.
+                if (connection < 0 || !withoutHarm([&] { take(self, connection, peer, size); }))
+                    std::this_thread::sleep_for(10ms);
             }
         }).detach();
     }
@@ -120,11 +130,17 @@ private:
             if (self->stopped || self->connections.size() >= self->configuration.maxConnections) return;
             self->connections << connection;
         }
-        std::thread([self, connection] {
-            connection->serve();
+        const auto leave = [self, connection] {
             const std::lock_guard guard(self->lock);
             self->connections.removeOne(connection);
-        }).detach();
+        };
+        const bool isServed = withoutHarm([&] {
+            std::thread([connection, leave] {
+                withoutHarm([&] { connection->serve(); });
+                leave();
+            }).detach();
+        });
+        if (!isServed) leave();
     }
 
     bool isStopped() const {
@@ -161,14 +177,15 @@ void RemoteServer::start() {
     Listener::run(listener);
 
     const quint16 port = portOf(socket);
-    announcement = std::make_unique<ServiceAnnouncement>(configuration.serviceName, u"_http._tcp"_s, port,
-                                                         [self = QPointer(this)](const QString& host) {
-                                                             MainThread::post([self, host] {
-                                                                 if (!self) return;
-                                                                 self->localHost = host;
-                                                                 emit self->changed();
-                                                             });
-                                                         });
+    const auto named = [self = QPointer(this)](const QString& host) {
+        MainThread::post([self, host] {
+            if (!self) return;
+            self->localHost = host;
+            emit self->changed();
+        });
+    };
+    announcement =
+        std::make_unique<ServiceAnnouncement>(configuration.serviceName, u"_http._tcp"_s, port, named);
     set({Status::Kind::running, port, {}});
 }
 

@@ -3,8 +3,7 @@
 #include <QStringList>
 #include <optional>
 
-// The pieces of a path that stand at the "*" of a pattern such as "api/jobs/*/report"; none when it does not
-// match.
+// The pieces of a path that stand at the "*" of a pattern such as "api/jobs/*/report", if it matches.
 inline std::optional<QStringList> matchRoute(const QStringList& path, const QString& pattern) {
     const QStringList pieces = pattern.split(u'/');
     if (path.size() != pieces.size()) return std::nullopt;

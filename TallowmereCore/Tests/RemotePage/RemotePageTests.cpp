@@ -20,8 +20,7 @@ void PrintTo(const Look& look, std::ostream* out) {
     *out << look.language.toStdString();
 }
 
-// The whole way of a phone, from the code to the clip, against the real server. Every state is also kept as a
-// picture.
+// The whole way of a phone, from the code to the clip, against the real server. Every state leaves a picture.
 class RemotePage : public testing::TestWithParam<Look> {
 protected:
     RemotePage() {
