@@ -43,6 +43,7 @@ std::optional<DeviceContent> readDevice(const QString& device) {
     blkid_probe_set_superblocks_flags(
         probe.get(), BLKID_SUBLKS_TYPE | BLKID_SUBLKS_USAGE | BLKID_SUBLKS_UUID | BLKID_SUBLKS_LABEL);
     blkid_probe_enable_partitions(probe.get(), true);
+    blkid_probe_set_partitions_flags(probe.get(), BLKID_PARTS_ENTRY_DETAILS);
     DeviceContent content;
     const int result = blkid_do_safeprobe(probe.get());
     if (result == -1) return std::nullopt;  // it cannot be read now, which does not mean that it is empty
@@ -55,6 +56,7 @@ std::optional<DeviceContent> readDevice(const QString& device) {
     content.tableID = value("PTUUID");
     content.label = value("LABEL");
     content.id = value("UUID");
+    content.partitionType = value("PART_ENTRY_TYPE");
     const auto type = value("TYPE");
     if (type && value("USAGE") == QLatin1String("filesystem")) content.fileSystem = ourFileSystemName(*type);
     return content;
@@ -87,6 +89,7 @@ std::optional<DeviceContent> DeviceContent::fromUdev(const QString& number, cons
         content.tableID = present(decoded(properties["ID_PART_TABLE_UUID"]));
     content.label = present(decoded(properties["ID_FS_LABEL_ENC"]));
     content.id = present(decoded(properties["ID_FS_UUID_ENC"]));
+    content.partitionType = present(decoded(properties["ID_PART_ENTRY_TYPE"]));
     if (properties["ID_FS_USAGE"] == "filesystem")
         content.fileSystem = ourFileSystemName(QString::fromUtf8(properties["ID_FS_TYPE"]));
     content.leftToUs = properties["VASTERLINE_MOUNTS"] == "1";

@@ -8,8 +8,9 @@ struct DeviceContent {
     std::optional<QString> tableID;     // the id of its partition table
     std::optional<QString> fileSystem;  // see ourFileSystemName; none for what cannot be mounted
     std::optional<QString> label;
-    std::optional<QString> id;  // as the file system notes it: "1A2B-3C4D", "0c5f…-…"
-    bool leftToUs = false;      // only udev knows: the desktop does not mount it by itself while we run
+    std::optional<QString> id;             // as the file system notes it: "1A2B-3C4D", "0c5f…-…"
+    std::optional<QString> partitionType;  // see DiskInfo
+    bool leftToUs = false;  // only udev knows: the desktop does not mount it by itself while we run
 
     // Reads the device, where that is allowed, and gives up when it does not answer.
     static std::optional<DeviceContent> fromDevice(const QString& device);

@@ -6,6 +6,9 @@
 
 #include "Platform/DeviceContent.h"
 #include "Support/Paths.h"
+#include "Support/TimedProbe.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -46,6 +49,24 @@ QString wholeDisk(const QString& folder) {
 // Root hubs and other hubs are devices of their own: their names and serial numbers are not the drive's.
 bool isUSBDevice(const QString& folder) {
     return QFile::exists(folder + u"/idVendor"_s) && text(folder, "bDeviceClass") != QLatin1String("09");
+}
+
+// What a USB device says about itself. The kernel keeps us waiting while the device is being reset, perhaps
+// for ever. Throws when there is no answer and none is known from before.
+std::optional<QString> usbText(const QString& folder, const char* name) {
+    using Text = std::optional<QString>;
+    static TimedProbe<Text> devices(300s);
+    static std::mutex lock;
+    static QHash<QString, Text> known;  // guarded by the lock
+
+    // The next device in the same port has another number.
+    const QString device = folder + u'#' + text(folder, "devnum").value_or(QString());
+    const QString fact = device + QLatin1String(name);
+    const auto answer = devices.ask(device, 2s, [folder, name] { return std::optional(text(folder, name)); });
+    const std::lock_guard guard(lock);
+    if (answer) known[fact] = *answer;
+    if (!known.contains(fact)) throw TMError::io(u"read "_s + folder, ETIMEDOUT);
+    return known[fact];
 }
 
 struct Attachment {
@@ -92,9 +113,9 @@ Attachment attachment(const QString& disk) {
 
 std::optional<QString> serialNumber(const QString& disk) {
     for (const QString& folder : chain(disk)) {
-        if (const auto serial = text(folder, "serial")) return serial;
         // Whether the kernel knows more of a USB drive depends on the driver that the port allows.
-        if (isUSBDevice(folder)) return std::nullopt;
+        if (isUSBDevice(folder)) return usbText(folder, "serial");
+        if (const auto serial = text(folder, "serial")) return serial;
     }
     // SCSI's "unit serial number": four bytes of header, then the text.
     QFile page(disk + u"/device/vpd_pg80"_s);
@@ -115,7 +136,7 @@ QString DeviceTree::nameOf(const QString& number) const {
 
 DeviceContent DeviceTree::content(const QString& name) const {
     const auto notes = DeviceContent::fromUdev(text(folder(name), "dev").value_or(QString()), root);
-    if (notes && contents == Contents::fromUdev) return *notes;
+    if (notes && contents != Contents::fromDevices) return *notes;
     auto content = root.isEmpty() ? DeviceContent::fromDevice(name) : std::nullopt;
     if (content && notes) content->leftToUs = notes->leftToUs;
     return content ? *content : notes.value_or(DeviceContent());
@@ -196,10 +217,15 @@ std::optional<DiskInfo> DeviceTree::describe(const QString& name) const {
     info.imagePath = text(device + u"/loop"_s, "backing_file");
 
     const DeviceContent written = content(name);
-    if (!isPartition(device)) info.diskID = diskID(name, written);
+    try {
+        if (!isPartition(device) && contents != Contents::overview) info.diskID = diskID(name, written);
+    } catch (const TMError&) {
+        return std::nullopt;
+    }
     info.fileSystem = written.fileSystem;
     info.volumeName = written.label;
     info.volumeUUID = volumeUUID(name, written);
+    info.partitionType = written.partitionType;
     info.leftToUs = written.leftToUs;
     return info;
 }
@@ -210,7 +236,11 @@ QList<QVariantMap> DeviceTree::properties(const QString& name) const {
         QVariantMap properties;
         if (isUSBDevice(folder)) {
             const auto copy = [&](const char* file, const char* key) {
-                if (const auto value = text(folder, file)) properties[QLatin1String(key)] = *value;
+                try {
+                    if (const auto value = usbText(folder, file)) properties[QLatin1String(key)] = *value;
+                } catch (const TMError&) {
+                    // It does not answer.
+                }
             };
             copy("manufacturer", "USB Vendor Name");
             copy("product", "USB Product Name");

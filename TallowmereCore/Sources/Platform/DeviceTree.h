@@ -9,8 +9,9 @@
 class DeviceTree {
 public:
     // What lies on a device comes from udev's notes, or from the device itself for those who may read it.
-    // That is always true, but takes longer, and up to 3 s when the device does not answer.
-    enum class Contents { fromDevices, fromUdev };
+    // That is always true, but takes longer, and up to 3 s when the device does not answer. An overview takes
+    // udev's notes and leaves out DiskInfo::diskID, for which a device may keep us waiting.
+    enum class Contents { fromDevices, fromUdev, overview };
 
     explicit DeviceTree(Contents contents = Contents::fromDevices) : contents(contents) {}
     // Tests bring a tree of their own, with "sys" and "run" below its root.
@@ -19,14 +20,15 @@ public:
     // Everything that holds a medium: whole disks, partitions, volume groups, disk images.
     QStringList names() const;
 
-    // Everything but where it is mounted.
+    // Everything but where it is mounted. None also when the disk does not tell who it is: it would be taken
+    // for another one.
     std::optional<DiskInfo> describe(const QString& name) const;
 
     quint64 medium(const QString& name) const;  // see DiskInfo
 
     // The properties of a disk and of the devices that it is attached to, nearest first. Those of a USB
     // device are "USB Vendor Name", "USB Product Name", "USB Serial Number", "bcdUSB" and "UsbLinkSpeed" in
-    // bits per second.
+    // bits per second. A device that does not answer tells none of its texts.
     QList<QVariantMap> properties(const QString& name) const;
 
     // The kernel's name for a device number such as "8:17"; empty without such a device.

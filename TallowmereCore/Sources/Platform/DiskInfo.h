@@ -19,13 +19,16 @@ struct DiskInfo {
 
     // Which physical drive this whole disk is, wherever it is plugged in: the id of its partition table, else
     // its serial number, else the UUID of its first volume. A drive that has none of them cannot be told from
-    // others.
+    // others. Disks::all() leaves it out, since a device may keep us waiting for its serial number.
     std::optional<QString> diskID;
 
     std::optional<QString> fileSystem;  // "exfat", "msdos", "ext4" …
     std::optional<QString> volumeName;
     std::optional<QString> volumeUUID;  // stable, in upper case
     std::optional<QString> mountPath;
+    bool isMountedReadOnly = false;
+    // What a partition is said to be for: "c12a7328-f81f-11d2-ba4b-00a0c93ec93b", or "0x7" in an old table.
+    std::optional<QString> partitionType;
     bool leftToUs = false;  // the desktop does not mount it while we run: see Disks::holdCards
 
     bool operator==(const DiskInfo&) const = default;

@@ -32,8 +32,8 @@ void drain(int events) {
 
 }  // namespace
 
-DiskWatch::DiskWatch(std::shared_ptr<Disks> disks, DiskEvents events)
-    : disks(std::move(disks)), events(std::move(events)) {
+DiskWatch::DiskWatch(std::shared_ptr<Disks> disks, DiskEvents events, std::chrono::milliseconds retryAfter)
+    : disks(std::move(disks)), events(std::move(events)), retryAfter(retryAfter) {
     if (pipe2(stop, O_CLOEXEC) != 0) throw TMError::io(u"pipe"_s, errno);
     thread = std::thread([this] { run(); });
 }
@@ -51,7 +51,7 @@ void DiskWatch::run() {
         look(first);
         pollfd sources[] = {{stop[0], 0, 0}, {devices, POLLIN, 0}, {mounts, POLLPRI, 0}};
         // Containers may get no events at all.
-        poll(sources, std::size(sources), 5000);
+        poll(sources, std::size(sources), ours.isEmpty() ? 5000 : 500);
         if (sources[0].revents) break;
         drain(devices);
     }
@@ -69,6 +69,7 @@ void DiskWatch::look(bool first) {
     for (const DiskInfo& disk : std::as_const(known)) {
         if (present.contains(disk.name) && present[disk.name].medium == disk.medium) continue;
         offered.remove(disk.name);
+        ours.remove(disk.name);
         tell(events.gone, disk);
     }
     for (const DiskInfo& disk : std::as_const(present)) {
@@ -79,17 +80,40 @@ void DiskWatch::look(bool first) {
             tell(events.changed, disk);
     }
     known = present;
-    for (const DiskInfo& disk : std::as_const(present)) offer(disk, first);
+    if (first && events.begun) events.begun();
+    for (const DiskInfo& disk : std::as_const(present)) offer(disk);
+    mountOurs();
 }
 
-// Asks once for each volume that comes. What was unmounted when the watch began, or is later, shall stay so.
-void DiskWatch::offer(const DiskInfo& disk, bool first) {
-    const bool isNew = !first && !disk.mountPath;
-    if (offered.contains(disk.name) || (isNew && !disk.leftToUs)) return;
+// Asks once for each volume. What is unmounted later shall stay so.
+void DiskWatch::offer(const DiskInfo& disk) {
+    if (offered.contains(disk.name) || (!disk.mountPath && !disk.leftToUs)) return;
     offered << disk.name;
-    if (!isNew || !events.mayMount || !events.mayMount(disk)) return;
-    std::thread([disks = disks, name = disk.name] {
-        if (const auto failure = disks->mount(name, false, 60s))
-            qWarning("Vasterline: cannot mount %s: %s", qUtf8Printable(name), qUtf8Printable(*failure));
-    }).detach();
+    if (!disk.mountPath && events.mayMount && events.mayMount(disk)) ours[disk.name] = {};
+}
+
+// Each on a thread of its own: UDisks2 may be busy with a drive that hangs.
+void DiskWatch::mountOurs() {
+    const auto now = std::chrono::steady_clock::now();
+    for (auto our = ours.begin(); our != ours.end();) {
+        const DiskInfo& disk = known[our.key()];
+        Attempt& attempt = our.value();
+        const bool hasEnded =
+            attempt.result.valid() && attempt.result.wait_for(0s) == std::future_status::ready;
+        const auto failure = hasEnded ? attempt.result.get() : std::nullopt;
+        if (disk.mountPath || (hasEnded && !failure)) {
+            our = ours.erase(our);
+            continue;
+        }
+        if (failure) {
+            if (events.notMounted) events.notMounted(disk, *failure);
+            attempt = {.next = now + retryAfter};
+        } else if (!attempt.result.valid() && now >= attempt.next) {
+            std::packaged_task<Disks::Failure()> task(
+                [disks = disks, name = disk.name] { return disks->mount(name, false, 60s); });
+            attempt.result = task.get_future().share();
+            std::thread(std::move(task)).detach();
+        }
+        ++our;
+    }
 }

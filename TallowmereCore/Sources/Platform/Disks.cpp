@@ -1,8 +1,10 @@
 #include "Platform/Disks.h"
 
+#include <QDir>
 #include <mutex>
 
 #include "Platform/LinuxDisks.h"
+#include "Platform/Mounts.h"
 
 namespace {
 
@@ -20,6 +22,24 @@ std::shared_ptr<Disks> Disks::current() {
 void Disks::use(std::shared_ptr<Disks> disks) {
     const std::lock_guard guard(lock);
     inUse = std::move(disks);
+}
+
+bool Disks::isMounted(const QString& mountPath, const std::optional<QString>& volumeUUID) {
+    const QString path = QDir::cleanPath(mountPath);
+    for (const DiskInfo& disk : all()) {
+        if (disk.mountPath != path) continue;
+        if (!volumeUUID || disk.volumeUUID == volumeUUID) return true;
+        const auto now = describe(disk.name);  // a list may be a moment behind
+        return now && now->volumeUUID == volumeUUID;
+    }
+    // What has no device, such as a share.
+    const auto mount = Mounts::holding(path);
+    return !volumeUUID && mount && mount->mountPoint == path &&
+           !mount->source.startsWith(QLatin1String("/dev/"));
+}
+
+bool Disks::canMake(DriveFormat::FileSystem fileSystem) {
+    return fileSystem == DriveFormat::FileSystem::exfat;
 }
 
 QList<DiskInfo> Disks::on(const QString& disk) {

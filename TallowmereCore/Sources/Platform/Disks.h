@@ -15,12 +15,16 @@ RAW_VALUES(SMARTStatus, verified, failing, notSupported, unknown)
 // Told on a thread of the watch, which may be kept waiting, but not for a device.
 struct DiskEvents {
     std::function<void(const DiskInfo&)> appeared;  // also for every disk that is there when the watch begins
+    std::function<void()> begun;  // all that was there has appeared; whatever appears from now on is new
     std::function<void(const DiskInfo&)> changed;  // anything of its description, such as where it is mounted
     std::function<void(const DiskInfo&)> gone;     // as it was last seen
 
     // A volume came that the desktop leaves to us (see holdCards). True: it is mounted as the desktop would
-    // have mounted it. False: it stays unmounted, and the callee mounts it its own way.
+    // have mounted it. False: it stays unmounted, and the callee mounts it its own way. Also asked once the
+    // watch has begun, for what nobody has mounted yet.
     std::function<bool(const DiskInfo&)> mayMount;
+    // That mount failed, for this reason. It is tried again while the volume is there and unmounted.
+    std::function<void(const DiskInfo&, const QString&)> notMounted;
 };
 
 // Everything about disks that needs the system. Any thread may call; one instance serves the whole process.
@@ -28,6 +32,8 @@ struct DiskEvents {
 // Devices are named as in DiskInfo::name. Looking at disks waits for no service. Acting on them does, at most
 // for the time limit, and gives nothing on success or else the reason for people, in the words of the system.
 // What was begun may still succeed after the limit. The main thread does neither.
+//
+// Before anything is unmounted, everybody who only reads there is asked to let go: see DriveReader.
 class Disks {
 public:
     using Failure = std::optional<QString>;
@@ -49,6 +55,10 @@ public:
     // Everything that lies on a whole disk: its partitions, and what is built on them.
     QList<DiskInfo> on(const QString& disk);
 
+    // Whether this very volume is mounted there, and its drive is still connected: one that was pulled out
+    // leaves its folder, and maybe its mount. Without a UUID, whatever is mounted there counts.
+    bool isMounted(const QString& mountPath, const std::optional<QString>& volumeUUID);
+
     // Watches until the result is let go, which no event may do.
     virtual std::shared_ptr<void> watch(DiskEvents events) = 0;
 
@@ -56,20 +66,27 @@ public:
     virtual void holdCards(bool on) = 0;
 
     // A whole disk stands for all its volumes. A volume that is mounted already is not mounted again.
+    // Mounting read-only writes nothing at all.
     virtual Failure mount(const QString& name, bool readOnly, Limit limit) = 0;
     virtual Failure unmount(const QString& name, Limit limit) = 0;
 
-    // Unmounts every volume of the drive that is mounted here, so that it may be unplugged, and switches it
-    // off where it can be. The reason for a refusal names the programs that use the drive.
-    virtual Failure eject(const QString& mountPath, Limit limit) = 0;
+    // Unmounts every volume of the drive that is mounted here, so that it may be unplugged. A drive can be
+    // switched off as well, which parks its heads; a card's reader shall stay on for the next card. The
+    // reason for a refusal names who uses the drive.
+    virtual Failure eject(const QString& mountPath, Limit limit, bool switchOff = false) = 0;
 
-    // Erases a whole disk and puts one volume on it, which is mounted.
-    virtual Failure format(const QString& disk, DriveFormat::FileSystem fileSystem, const QString& volumeName,
-                           Limit limit) = 0;
+    static bool canMake(DriveFormat::FileSystem fileSystem);
+
+    // Erases a whole disk and puts one volume on it, which is mounted. Only the medium that the caller has
+    // checked is erased, and never a disk that the system itself uses. The volume gets a plainer name where
+    // the system does not take this one.
+    virtual Failure format(const QString& disk, quint64 medium, DriveFormat::FileSystem fileSystem,
+                           const QString& volumeName, Limit limit) = 0;
 
     virtual SMARTStatus health(const QString& disk, Limit limit) = 0;
 
     // An open descriptor of the device itself, after asking the user for an administrator's consent where
-    // that is needed. For writing, nobody else may use the device. Throws TMError::io.
+    // that is needed. For writing, nobody else may use the device. Throws TMError::io, with EACCES when the
+    // user does not consent, or else the reason in the words of the system.
     virtual int open(const QString& disk, bool write) = 0;
 };

@@ -11,36 +11,59 @@
 #include <filesystem>
 
 #include "Platform/DiskWatch.h"
+#include "Platform/DriveReader.h"
 #include "Platform/Mounts.h"
-#include "Platform/UDisks.h"
+#include "Support/Paths.h"
 #include "Support/TMError.h"
 
 using namespace std::chrono_literals;
 
 namespace {
 
-using MountPaths = QHash<QString, QStringList>;
+using MountsOf = QHash<QString, QList<Mount>>;
 
 // Where each device is mounted.
-MountPaths mountPaths() {
-    MountPaths paths;
+MountsOf mountsByDevice() {
+    MountsOf mounts;
     for (const Mount& mount : Mounts::all())
-        if (const auto device = Mounts::device(mount)) paths[*device] << mount.mountPoint;
-    return paths;
+        if (const auto device = Mounts::device(mount)) mounts[*device] << mount;
+    return mounts;
 }
 
-std::optional<DiskInfo> withMount(std::optional<DiskInfo> info, const MountPaths& mounts) {
+std::optional<DiskInfo> withMount(std::optional<DiskInfo> info, const MountsOf& mounts) {
     if (!info || !mounts.contains(info->name)) return info;
     // Of several places, the one that people use.
-    const QStringList paths = mounts[info->name];
-    const auto best = std::find_if(paths.begin(), paths.end(), Mounts::isExternal);
-    info->mountPath = best != paths.end() ? *best : paths.first();
+    const QList<Mount> places = mounts[info->name];
+    const auto best = std::find_if(places.begin(), places.end(),
+                                   [](const Mount& mount) { return Mounts::isExternal(mount.mountPoint); });
+    const Mount& mount = best != places.end() ? *best : places.first();
+    info->mountPath = mount.mountPoint;
+    info->isMountedReadOnly = mount.readOnly;
     return info;
 }
 
+// Whole disks that are being erased by this process. What appears on them is nobody else's.
+std::mutex formattingLock;
+QSet<QString> formatting;  // guarded by the lock
+
+class FormattingMark {
+public:
+    explicit FormattingMark(const QString& disk) : disk(disk) {
+        const std::lock_guard guard(formattingLock);
+        formatting << disk;
+    }
+    ~FormattingMark() {
+        const std::lock_guard guard(formattingLock);
+        formatting.remove(disk);
+    }
+
+private:
+    const QString disk;
+};
+
 // The programs that have something open below a mount point, as far as we may see them. Links are only read,
 // not followed, so that a dead drive does not matter.
-QStringList usersOf(const QString& mountPoint) {
+QStringList programsUsing(const QString& mountPoint) {
     namespace fs = std::filesystem;
     const std::string folder = QFile::encodeName(mountPoint + u'/').toStdString();
     const auto isBelow = [&](const fs::path& link) {
@@ -62,6 +85,10 @@ QStringList usersOf(const QString& mountPoint) {
     return users;
 }
 
+Disks::Failure say(const LText& text) {
+    return text.current();
+}
+
 }  // namespace
 
 LinuxDisks::~LinuxDisks() {
@@ -69,15 +96,24 @@ LinuxDisks::~LinuxDisks() {
 }
 
 QList<DiskInfo> LinuxDisks::all() {
-    const auto paths = mountPaths();
+    QSet<QString> ours;
+    {
+        const std::lock_guard guard(formattingLock);
+        ours = formatting;
+    }
+    const auto mounts = mountsByDevice();
     QList<DiskInfo> disks;
-    for (const QString& name : overview.names())
-        if (const auto info = withMount(overview.describe(name), paths)) disks << *info;
+    for (const QString& name : overview.names()) {
+        auto info = withMount(overview.describe(name), mounts);
+        if (!info) continue;
+        if (ours.contains(info->wholeDisk)) info->leftToUs = false;
+        disks << *info;
+    }
     return disks;
 }
 
 std::optional<DiskInfo> LinuxDisks::describe(const QString& name) {
-    return withMount(tree.describe(name), mountPaths());
+    return withMount(tree.describe(name), mountsByDevice());
 }
 
 quint64 LinuxDisks::medium(const QString& name) {
@@ -98,12 +134,13 @@ void LinuxDisks::holdCards(bool on) {
     if (cardSign >= 0) close(cardSign);
     cardSign = on ? socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0) : -1;
     if (cardSign < 0) return;
-    constexpr char name[] = "\0vasterline-holds-cards";  // begins with a zero: a name that no file has
+    // Begins with a zero: a name that no file has. Each process has its own.
+    const QByteArray name = '\0' + QByteArray("vasterline-holds-cards-") + QByteArray::number(getpid());
     sockaddr_un address{};
     address.sun_family = AF_UNIX;
-    memcpy(address.sun_path, name, sizeof name - 1);
+    memcpy(address.sun_path, name.constData(), size_t(name.size()));
     bind(cardSign, reinterpret_cast<const sockaddr*>(&address),
-         offsetof(sockaddr_un, sun_path) + sizeof name - 1);
+         socklen_t(offsetof(sockaddr_un, sun_path) + size_t(name.size())));
 }
 
 // A volume itself, or all volumes of a whole disk.
@@ -114,15 +151,44 @@ QList<DiskInfo> LinuxDisks::volumes(const QString& name) {
     return volumes;
 }
 
+// Where the system itself uses something that lies on these disks. Such a disk is neither ejected nor erased.
+std::optional<QString> LinuxDisks::systemPath(const QStringList& disks) {
+    const auto mounts = mountsByDevice();
+    for (const QString& disk : disks)
+        for (const DiskInfo& volume : volumes(disk))
+            for (const Mount& mount : mounts.value(volume.name))
+                if (!Mounts::isExternal(mount.mountPoint)) return mount.mountPoint;
+    return std::nullopt;
+}
+
+// Whoever keeps a volume from being unmounted.
+QStringList LinuxDisks::usersOf(const QString& mountPoint) {
+    QStringList users = programsUsing(mountPoint);
+    for (const DiskInfo& disk : all())
+        if (disk.imagePath && Paths::liesIn(*disk.imagePath, mountPoint)) users << *disk.imagePath;
+    for (const Mount& mount : Mounts::all())
+        if (mount.mountPoint != mountPoint && Paths::liesIn(mount.mountPoint, mountPoint))
+            users << mount.mountPoint;
+    return users;
+}
+
 Disks::Failure LinuxDisks::mount(const QString& name, bool readOnly, Limit limit) {
     UDisks udisks(limit);
     const auto found = volumes(name);
-    if (found.isEmpty()) return u"%1 has no volume that can be mounted"_s.arg(name);
+    if (found.isEmpty())
+        return say(text("Auf „%1“ ist kein lesbares Volume.", "There is no readable volume on “%1”.", name));
     for (const DiskInfo& volume : found) {
         if (volume.mountPath && volume.name != name) continue;
-        if (const auto failure = udisks.mount(volume.name, readOnly)) return failure;
+        if (const auto failure = mount(volume, readOnly, udisks)) return failure;
     }
     return std::nullopt;
+}
+
+Disks::Failure LinuxDisks::mount(const DiskInfo& volume, bool readOnly, UDisks& udisks) {
+    // A volume that was not unmounted cleanly is mended when it is mounted, even read-only.
+    const bool hasJournal =
+        volume.fileSystem == QLatin1String("ext4") || volume.fileSystem == QLatin1String("ext3");
+    return udisks.mount(volume.name, !readOnly ? QString() : hasJournal ? u"ro,noload"_s : u"ro"_s);
 }
 
 Disks::Failure LinuxDisks::unmount(const QString& name, Limit limit) {
@@ -131,47 +197,79 @@ Disks::Failure LinuxDisks::unmount(const QString& name, Limit limit) {
 }
 
 Disks::Failure LinuxDisks::unmount(const QString& name, UDisks& udisks) {
-    const auto paths = mountPaths();
-    for (const DiskInfo& volume : volumes(name)) {
-        for (const QString& path : paths.value(volume.name)) {
+    const auto found = volumes(name);
+    if (found.isEmpty() && !overview.describe(name))
+        return say(text("„%1“ ist nicht angeschlossen.", "“%1” is not connected.", name));
+    const auto mounts = mountsByDevice();
+    QStringList paths;
+    for (const DiskInfo& volume : found)
+        for (const Mount& mount : mounts.value(volume.name)) paths << mount.mountPoint;
+    DriveReader::sendAway(paths);
+    for (const DiskInfo& volume : found) {
+        for (const Mount& mount : mounts.value(volume.name)) {
             const auto failure = udisks.unmount(volume.name);
             if (!failure) continue;
-            const QString users = usersOf(path).join(u", "_s);
+            const QString users = usersOf(mount.mountPoint).join(u", "_s);
             return users.isEmpty() ? *failure : u"%1 (%2)"_s.arg(*failure, users);
         }
     }
     return std::nullopt;
 }
 
-Disks::Failure LinuxDisks::eject(const QString& mountPath, Limit limit) {
-    const auto paths = mountPaths();
-    const auto mounted = std::find_if(paths.begin(), paths.end(),
-                                      [&](const QStringList& places) { return places.contains(mountPath); });
-    const auto info = mounted != paths.end() ? describe(mounted.key()) : std::nullopt;
-    if (!info) return u"No drive is mounted at %1"_s.arg(mountPath);
-    for (const QString& disk : info->physicalDisks)
-        for (const DiskInfo& volume : volumes(disk))
-            for (const QString& path : paths.value(volume.name))
-                if (!Mounts::isExternal(path)) return u"The drive also holds %1"_s.arg(path);
+Disks::Failure LinuxDisks::eject(const QString& mountPath, Limit limit, bool switchOff) {
+    const auto mounts = mountsByDevice();
+    const auto device = std::find_if(mounts.begin(), mounts.end(), [&](const QList<Mount>& places) {
+        return std::any_of(places.begin(), places.end(),
+                           [&](const Mount& mount) { return mount.mountPoint == mountPath; });
+    });
+    const auto info = device != mounts.end() ? overview.describe(device.key()) : std::nullopt;
+    const QStringList disks = info ? info->physicalDisks : QStringList();
+    if (disks.isEmpty())
+        return say(text("Unter „%1“ ist kein Laufwerk.", "There is no drive at “%1”.", mountPath));
+    if (const auto path = systemPath(disks))
+        return say(
+            text("Das System benutzt dieses Laufwerk (%1).", "The system uses this drive (%1).", *path));
 
     UDisks udisks(limit);
-    for (const QString& disk : info->physicalDisks) {
+    for (const QString& disk : disks) {
         if (const auto failure = unmount(disk, udisks)) return failure;
         for (const DiskInfo& part : on(disk))
             if (!part.fileSystem) udisks.lock(part.name);
-        // From here on the drive may be unplugged. That it cannot be switched off as well is no failure.
-        udisks.switchOff(disk);
+        // From here on the drive may be unplugged. What fails now is no failure.
+        udisks.release(disk, switchOff);
     }
     return std::nullopt;
 }
 
-Disks::Failure LinuxDisks::format(const QString& disk, DriveFormat::FileSystem fileSystem,
+Disks::Failure LinuxDisks::format(const QString& disk, quint64 medium, DriveFormat::FileSystem fileSystem,
                                   const QString& volumeName, Limit limit) {
-    if (fileSystem != DriveFormat::FileSystem::exfat)
-        return u"This system cannot make %1 volumes"_s.arg(rawValue(fileSystem).toUpper());
+    if (!canMake(fileSystem))
+        return say(text("%1 lässt sich hier nicht anlegen.", "%1 cannot be made here.", label(fileSystem)));
+    if (const auto path = systemPath({disk}))
+        return say(
+            text("Das System benutzt dieses Laufwerk (%1).", "The system uses this drive (%1).", *path));
+
+    const FormattingMark mark(disk);
+    QList<DiskInfo> mounted = volumes(disk);
+    mounted.removeIf([](const DiskInfo& volume) { return !volume.mountPath; });
     UDisks udisks(limit);
-    if (const auto failure = unmount(disk, udisks)) return failure;
-    return udisks.formatExFAT(disk, volumeName);
+    Failure failure = unmount(disk, udisks);
+    // The kernel gives a name to the next disk at once.
+    if (!failure && tree.medium(disk) != medium)
+        failure =
+            text("Das Laufwerk wurde inzwischen gewechselt.", "Another drive has taken its place.").current();
+    if (!failure) failure = udisks.erase(disk);
+    if (failure) {
+        for (const DiskInfo& volume : std::as_const(mounted))
+            if (tree.medium(volume.name) == volume.medium) mount(volume, volume.isMountedReadOnly, udisks);
+        return failure;
+    }
+    failure = udisks.makeExFAT(disk, volumeName);
+    const QString plainName = DriveFormat{fileSystem, volumeName}.name({}, 1);
+    if (!failure || plainName == volumeName) return failure;
+    // Some names are only refused now, and the drive would be left without a volume.
+    if (const auto again = udisks.erase(disk)) return again;
+    return udisks.makeExFAT(disk, plainName);
 }
 
 SMARTStatus LinuxDisks::health(const QString& disk, Limit limit) {
@@ -180,10 +278,9 @@ SMARTStatus LinuxDisks::health(const QString& disk, Limit limit) {
 
 int LinuxDisks::open(const QString& disk, bool write) {
     const QString path = u"/dev/"_s + disk;
-    int device =
+    const int device =
         ::open(QFile::encodeName(path).constData(), (write ? O_RDWR | O_EXCL : O_RDONLY) | O_CLOEXEC);
-    int reason = errno;
-    if (device < 0 && (reason == EACCES || reason == EPERM)) device = UDisks(600s).open(disk, write);
-    if (device < 0) throw TMError::io(u"open "_s + path, reason);
-    return device;
+    if (device >= 0) return device;
+    if (errno != EACCES && errno != EPERM) throw TMError::io(u"open "_s + path, errno);
+    return UDisks(600s).open(disk, write);
 }

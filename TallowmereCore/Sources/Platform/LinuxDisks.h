@@ -22,18 +22,21 @@ public:
 
     Failure mount(const QString& name, bool readOnly, Limit limit) override;
     Failure unmount(const QString& name, Limit limit) override;
-    Failure eject(const QString& mountPath, Limit limit) override;
-    Failure format(const QString& disk, DriveFormat::FileSystem fileSystem, const QString& volumeName,
-                   Limit limit) override;
+    Failure eject(const QString& mountPath, Limit limit, bool switchOff = false) override;
+    Failure format(const QString& disk, quint64 medium, DriveFormat::FileSystem fileSystem,
+                   const QString& volumeName, Limit limit) override;
     SMARTStatus health(const QString& disk, Limit limit) override;
     int open(const QString& disk, bool write) override;
 
 private:
     QList<DiskInfo> volumes(const QString& name);
+    std::optional<QString> systemPath(const QStringList& disks);
+    QStringList usersOf(const QString& mountPoint);
+    Failure mount(const DiskInfo& volume, bool readOnly, UDisks& udisks);
     Failure unmount(const QString& name, UDisks& udisks);
 
     const DeviceTree tree;
-    const DeviceTree overview{DeviceTree::Contents::fromUdev};
+    const DeviceTree overview{DeviceTree::Contents::overview};
     std::mutex lock;
     int cardSign = -1;  // guarded by the lock; open while cards are held
 };

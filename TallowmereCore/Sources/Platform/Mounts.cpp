@@ -1,5 +1,9 @@
 #include "Platform/Mounts.h"
 
+#include <sys/syscall.h>
+#include <sys/time.h>
+#include <unistd.h>
+
 #include <QDir>
 #include <QFile>
 
@@ -33,14 +37,35 @@ Mount withRealFileSystem(Mount mount) {
     return mount;
 }
 
+// In minutes. Not UTC where the computer's own clock runs in local time, for the sake of another system. The
+// C library no longer tells it.
+int kernelAheadOfUTC() {
+    struct timezone zone {};
+    syscall(SYS_gettimeofday, nullptr, &zone);
+    return -zone.tz_minuteswest;
+}
+
+std::optional<int> fileDatesAhead(const QByteArray& kernelsType, const QList<QByteArray>& options,
+                                  int kernelAhead) {
+    const bool isFAT = kernelsType == "vfat" || kernelsType == "msdos";
+    if (!isFAT && kernelsType != "exfat") return std::nullopt;
+    for (const QByteArray& option : options) {
+        if (option.startsWith("time_offset=")) return option.mid(qsizetype(strlen("time_offset="))).toInt();
+        if (option == "tz=UTC") return 0;
+        if (option == "sys_tz") return kernelAhead;
+    }
+    return isFAT ? kernelAhead : 0;
+}
+
 QList<Mount> table() {
     QFile table(u"/proc/self/mountinfo"_s);
-    return table.open(QIODevice::ReadOnly) ? Mounts::parse(table.readAll()) : QList<Mount>();
+    return table.open(QIODevice::ReadOnly) ? Mounts::parse(table.readAll(), kernelAheadOfUTC())
+                                           : QList<Mount>();
 }
 
 }  // namespace
 
-QList<Mount> Mounts::parse(const QByteArray& mountinfo) {
+QList<Mount> Mounts::parse(const QByteArray& mountinfo, int kernelAheadOfUTC) {
     QList<Mount> mounts;
     for (const QByteArray& line : mountinfo.split('\n')) {
         // 36 35 98:0 /root /mount/point rw,noatime master:1 - ext3 /dev/root rw,errors=continue
@@ -56,7 +81,9 @@ QList<Mount> Mounts::parse(const QByteArray& mountinfo) {
         mount.source = unescaped(back[1]);
         mount.major = device.value(0).toUInt();
         mount.minor = device.value(1).toUInt();
-        mount.readOnly = front[5].split(',').contains("ro") || back[2].split(',').contains("ro");
+        const QList<QByteArray> options = back[2].split(',');
+        mount.readOnly = front[5].split(',').contains("ro") || options.contains("ro");
+        mount.fileDatesAhead = fileDatesAhead(back[0], options, kernelAheadOfUTC);
         // A later mount on the same point hides the earlier one.
         mounts.removeIf([&](const Mount& earlier) { return earlier.mountPoint == mount.mountPoint; });
         mounts.append(mount);
@@ -68,6 +95,10 @@ QList<Mount> Mounts::all() {
     QList<Mount> mounts = table();
     for (Mount& mount : mounts) mount = withRealFileSystem(mount);
     return mounts;
+}
+
+QTimeZone Mounts::fileDateZone(const Mount& mount) {
+    return mount.fileDatesAhead ? QTimeZone(*mount.fileDatesAhead * 60) : QTimeZone::systemTimeZone();
 }
 
 std::optional<QString> Mounts::device(const Mount& mount) {

@@ -2,6 +2,7 @@
 
 #include <QList>
 #include <QString>
+#include <QTimeZone>
 #include <optional>
 
 // One entry of the system's mount table.
@@ -13,6 +14,10 @@ struct Mount {
     quint32 minor = 0;
     bool readOnly = false;
 
+    // Cameras write the dates of their files in local time, and FAT and exFAT don't note the zone. Where the
+    // kernel itself reads them, it takes them for times of one zone: this many minutes ahead of UTC.
+    std::optional<int> fileDatesAhead;
+
     bool operator==(const Mount&) const = default;
 };
 
@@ -21,7 +26,11 @@ struct Mount {
 namespace Mounts {
 
 QList<Mount> all();
-QList<Mount> parse(const QByteArray& mountinfo);  // fileSystem is still "fuseblk" for what a program serves
+// The fileSystem is still "fuseblk" for what a program serves. The kernel has a time zone of its own.
+QList<Mount> parse(const QByteArray& mountinfo, int kernelAheadOfUTC = 0);
+
+// In this zone, the dates of a mount's files read as the camera wrote them.
+QTimeZone fileDateZone(const Mount& mount);
 
 // The device that a mount comes from, such as "sdb1"; none for shares and everything else without a device.
 std::optional<QString> device(const Mount& mount);

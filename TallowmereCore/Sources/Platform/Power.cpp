@@ -1,5 +1,6 @@
 #include "Platform/Power.h"
 
+#include <QDBusArgument>
 #include <QDBusUnixFileDescriptor>
 #include <QDir>
 
@@ -25,6 +26,34 @@ QList<PowerSupply> Power::supplies(const QString& root) {
         supplies << supply;
     }
     return supplies;
+}
+
+std::chrono::duration<double> Power::untouchedFor() {
+    const auto ask = [](const char* service, const char* object, const char* method) {
+        const auto request = QDBusMessage::createMethodCall(QLatin1String(service), QLatin1String(object),
+                                                            QLatin1String(service), QLatin1String(method));
+        const auto answer = SessionBus::call(request, 2s);
+        const QVariant milliseconds = answer.arguments().value(0);
+        return answer.type() == QDBusMessage::ReplyMessage && milliseconds.isValid()
+                   ? std::optional(std::chrono::milliseconds(milliseconds.toLongLong()))
+                   : std::nullopt;
+    };
+    // GNOME, then KDE.
+    if (const auto time =
+            ask("org.gnome.Mutter.IdleMonitor", "/org/gnome/Mutter/IdleMonitor/Core", "GetIdletime"))
+        return *time;
+    if (const auto time = ask("org.freedesktop.ScreenSaver", "/ScreenSaver", "GetSessionIdleTime"))
+        return *time;
+
+    // Other desktops tell logind once they take the user for gone.
+    auto request = QDBusMessage::createMethodCall(u"org.freedesktop.login1"_s, u"/org/freedesktop/login1"_s,
+                                                  u"org.freedesktop.DBus.Properties"_s, u"GetAll"_s);
+    request << u"org.freedesktop.login1.Manager"_s;
+    const auto state = qdbus_cast<QVariantMap>(SystemBus::call(request, 2s).arguments().value(0));
+    const std::chrono::microseconds since(state.value(u"IdleSinceHintMonotonic"_s).toLongLong());
+    if (!state.value(u"IdleHint"_s).toBool() || since <= 0s) return 0s;
+    return std::max<std::chrono::duration<double>>(
+        0s, std::chrono::steady_clock::now().time_since_epoch() - since);
 }
 
 std::shared_ptr<void> Power::keepAwake(const QString& reason) {

@@ -2,6 +2,7 @@
 
 #include <QList>
 #include <QString>
+#include <chrono>
 #include <memory>
 #include <optional>
 
@@ -16,6 +17,10 @@ namespace Power {
 
 // What feeds the computer itself, not its mouse.
 QList<PowerSupply> supplies(const QString& root = {});  // tests bring a folder with a "sys" of their own
+
+// For how long nobody has touched the computer. Zero when the desktop does not tell: then it counts as in
+// use. Waits for a service: not for the main thread.
+std::chrono::duration<double> untouchedFor();
 
 // Keeps the computer awake until the result is let go; null when the system does not agree. Waits for a
 // service: not for the main thread.

@@ -39,15 +39,21 @@ RawDisk::RawDisk(const QString& disk, bool write) : device(Disks::current()->ope
 }
 
 RawDisk::~RawDisk() {
-    close();
+    try {
+        close();
+    } catch (const TMError&) {
+        // Whoever needs to know closes it himself.
+    }
 }
 
 void RawDisk::close() {
     if (device < 0) return;
-    // For users who may not ask for this, udev does it when the descriptor closes.
-    if (isChanged) ioctl(device, BLKRRPART);
+    const int error = isChanged && ioctl(device, BLKRRPART) != 0 ? errno : 0;
     ::close(device);
     device = -1;
+    // For users who may not ask for this, udev does it now. Some disk images have no partitions (EINVAL).
+    if (error != 0 && error != EACCES && error != EPERM && error != EINVAL)
+        throw TMError::io(u"read the partition table"_s, error);
 }
 
 QByteArray RawDisk::read(quint64 sector, qint64 count) {

@@ -22,7 +22,8 @@ public:
     // Whole sectors only. They are on the medium when this returns.
     void write(quint64 sector, const QByteArray& data);
 
-    // The system looks at the partition table again if anything was written.
+    // The system looks at the partition table again if anything was written. When it can't, because a
+    // partition is in use, the disk is closed all the same, and this throws.
     void close();
 
 private:

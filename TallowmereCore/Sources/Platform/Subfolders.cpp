@@ -5,15 +5,22 @@
 #include <sys/stat.h>
 
 #include <QFile>
+#include <cerrno>
 #include <memory>
 #include <set>
 
 Subfolders::Subfolders(const QString& folder) {
     const std::unique_ptr<DIR, int (*)(DIR*)> stream(opendir(QFile::encodeName(folder).constData()),
                                                      closedir);
-    if (!stream) return;
+    if (!stream) {
+        error = errno;
+        return;
+    }
     std::set<QByteArray> sorted;
-    while (const dirent* entry = readdir(stream.get())) {
+    for (;;) {
+        errno = 0;
+        const dirent* entry = readdir(stream.get());
+        if (!entry) break;
         if (entry->d_name[0] == '.') continue;
         ++entries;
         bool isFolder = entry->d_type == DT_DIR;
@@ -24,5 +31,6 @@ Subfolders::Subfolders(const QString& folder) {
         }
         if (isFolder) sorted.insert(entry->d_name);
     }
+    error = errno;
     for (const QByteArray& name : sorted) names << QFile::decodeName(name);
 }

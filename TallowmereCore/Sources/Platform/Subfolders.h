@@ -8,5 +8,7 @@ struct Subfolders {
     QStringList names;   // of folders, in byte order; no links and nothing hidden
     qint64 entries = 0;  // of any kind that are not hidden
 
-    explicit Subfolders(const QString& folder);  // empty when it cannot be listed
+    int error = 0;  // why it could not be listed, or not to its end
+
+    explicit Subfolders(const QString& folder);
 };

@@ -6,9 +6,11 @@
 #include <QDBusError>
 #include <QDBusObjectPath>
 #include <QDBusUnixFileDescriptor>
+#include <cerrno>
 #include <thread>
 
 #include "Platform/Buses.h"
+#include "Support/TMError.h"
 
 using namespace std::chrono_literals;
 
@@ -26,10 +28,25 @@ QString object(const QString& device) {
     return path;
 }
 
+// What went wrong, for people. UDisks2 says it itself, unless it never got the question.
+QString reason(const QDBusMessage& answer) {
+    switch (QDBusError(answer).type()) {
+        case QDBusError::NoReply:
+        case QDBusError::Timeout:
+        case QDBusError::TimedOut:
+            return text("Das Laufwerk antwortet nicht.", "The drive does not answer.").current();
+        case QDBusError::ServiceUnknown:
+        case QDBusError::NoServer:
+        case QDBusError::Disconnected:
+            return text("Der Dienst UDisks2 läuft nicht.", "The service UDisks2 is not running.").current();
+        default:
+            const QString text = answer.errorMessage().trimmed();
+            return text.isEmpty() ? answer.errorName() : text;
+    }
+}
+
 Disks::Failure failure(const QDBusMessage& answer) {
-    if (answer.type() != QDBusMessage::ErrorMessage) return std::nullopt;
-    const QString text = answer.errorMessage().trimmed();
-    return text.isEmpty() ? answer.errorName() : text;
+    return answer.type() == QDBusMessage::ErrorMessage ? Disks::Failure(reason(answer)) : std::nullopt;
 }
 
 }  // namespace
@@ -71,10 +88,9 @@ std::optional<QString> UDisks::drive(const QString& disk) {
     return path.size() > 1 ? std::optional(path) : std::nullopt;  // "/" stands for none
 }
 
-UDisks::Failure UDisks::mount(const QString& device, bool readOnly) {
-    QVariantMap options;
-    if (readOnly) options[u"options"_s] = u"ro"_s;
-    return failure(callOnceKnown(object(device), "org.freedesktop.UDisks2.Filesystem", "Mount", {options}));
+UDisks::Failure UDisks::mount(const QString& device, const QString& options) {
+    const QVariantMap arguments = options.isEmpty() ? QVariantMap() : QVariantMap{{u"options"_s, options}};
+    return failure(callOnceKnown(object(device), "org.freedesktop.UDisks2.Filesystem", "Mount", {arguments}));
 }
 
 UDisks::Failure UDisks::unmount(const QString& device) {
@@ -90,17 +106,17 @@ UDisks::Failure UDisks::unmount(const QString& device) {
     }
 }
 
-UDisks::Failure UDisks::formatExFAT(const QString& disk, const QString& volumeName) {
-    const QString device = object(disk);
-    const auto table =
-        callOnceKnown(device, "org.freedesktop.UDisks2.Block", "Format", {u"gpt"_s, QVariantMap()});
-    if (const auto reason = failure(table)) return reason;
+UDisks::Failure UDisks::erase(const QString& disk) {
+    return failure(
+        callOnceKnown(object(disk), "org.freedesktop.UDisks2.Block", "Format", {u"gpt"_s, QVariantMap()}));
+}
 
+UDisks::Failure UDisks::makeExFAT(const QString& disk, const QString& volumeName) {
     // All of the disk, for the type of partition that other systems expect exFAT in.
     const quint64 start = 1 << 20;
     const quint64 toTheEnd = 0;
     const auto volume =
-        callOnceKnown(device, "org.freedesktop.UDisks2.PartitionTable", "CreatePartitionAndFormat",
+        callOnceKnown(object(disk), "org.freedesktop.UDisks2.PartitionTable", "CreatePartitionAndFormat",
                       {start, toTheEnd, u"ebd0a0a2-b9e5-4433-87c0-68b6b72699c7"_s, QString(), QVariantMap(),
                        u"exfat"_s, QVariantMap{{u"label"_s, volumeName}}});
     if (const auto reason = failure(volume)) return reason;
@@ -112,12 +128,11 @@ void UDisks::lock(const QString& device) {
     call(object(device), "org.freedesktop.UDisks2.Encrypted", "Lock", {QVariantMap()});
 }
 
-void UDisks::switchOff(const QString& disk) {
+void UDisks::release(const QString& disk, bool switchOff) {
     const char* interface = "org.freedesktop.UDisks2.Drive";
     if (const auto path = drive(disk)) {
-        // A reader stays on for its next card.
         const bool hasCard = properties(*path, interface).value(u"MediaRemovable"_s).toBool();
-        call(*path, interface, hasCard ? "Eject" : "PowerOff", {QVariantMap()});
+        if (hasCard || switchOff) call(*path, interface, hasCard ? "Eject" : "PowerOff", {QVariantMap()});
     } else {
         call(object(disk), "org.freedesktop.UDisks2.Loop", "Delete", {QVariantMap()});
     }
@@ -140,6 +155,14 @@ int UDisks::open(const QString& disk, bool write) {
     const QVariantMap options{{u"flags"_s, write ? O_EXCL : 0}};
     const auto answer = callOnceKnown(object(disk), "org.freedesktop.UDisks2.Block", "OpenDevice",
                                       {write ? u"rw"_s : u"r"_s, options});
+    if (answer.type() == QDBusMessage::ErrorMessage) {
+        const QString path = u"open /dev/"_s + disk;
+        if (answer.errorName().contains(QLatin1String("NotAuthorized"))) throw TMError::io(path, EACCES);
+        const QString text = reason(answer);
+        throw TMError::message({text, text});
+    }
     const auto descriptor = answer.arguments().value(0).value<QDBusUnixFileDescriptor>();
-    return descriptor.isValid() ? fcntl(descriptor.fileDescriptor(), F_DUPFD_CLOEXEC, 0) : -1;
+    const int device = fcntl(descriptor.fileDescriptor(), F_DUPFD_CLOEXEC, 0);
+    if (device < 0) throw TMError::io(u"open /dev/"_s + disk, errno);
+    return device;
 }

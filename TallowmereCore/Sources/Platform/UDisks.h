@@ -11,20 +11,20 @@ public:
 
     explicit UDisks(Disks::Limit limit);
 
-    Failure mount(const QString& device, bool readOnly);
+    Failure mount(const QString& device, const QString& options);  // "ro", separated by commas
     Failure unmount(const QString& device);
 
-    // A new partition table with one exFAT volume, mounted.
-    Failure formatExFAT(const QString& disk, const QString& volumeName);
+    Failure erase(const QString& disk);                                 // leaves an empty partition table
+    Failure makeExFAT(const QString& disk, const QString& volumeName);  // all of an erased disk, mounted
 
-    // Closes an encrypted volume, and parks and switches off a drive, or detaches a disk image: each where it
-    // can be.
+    // Closes an encrypted volume. Gives a card out of its reader, detaches a disk image, and switches a drive
+    // off if it is told to. Each where it can be.
     void lock(const QString& device);
-    void switchOff(const QString& disk);
+    void release(const QString& disk, bool switchOff);
 
     SMARTStatus health(const QString& disk);
 
-    // A descriptor of the device itself, or -1. Asks for an administrator's consent.
+    // A descriptor of the device itself. Asks for an administrator's consent. Throws as Disks::open does.
     int open(const QString& disk, bool write);
 
 private:

@@ -48,7 +48,7 @@ TEST(CinemaFormats, GroupsByLayout) {
          files({"A001_C001_0101AB.RDC/x_001.R3D", "A001_C001_0101AB.RDC/y_002.R3D"}),
          {"A001_C001_0101AB"}},
         {"no segment number", files({"A001.R3D", "A001_01.R3D"}), {"A001", "A001_01"}},
-        {"frames", files({"F/A.0000100.ari", "F/A.0000101.ari", "G/A.0000100.ari"}), {"F", "G"}},
+        {"frames", files({"F/A.0000100.ari", "F/A.0000101.ari", "G/A.0000100.arx"}), {"F", "G"}},
         {"media", files({"1/a.MOV", "2/a.mov", "a.txt", "a.b.mxf"}), {"a", "a", "a.b"}},
         {"first files decide the order", files({"b.mov", "F/1.ari", "a.mov", "F/0.ari"}), {"b", "F", "a"}},
         {"names that hold the separator", files({"x|y/z.r3d", "x/y|z.r3d"}), {"z", "y|z"}},

@@ -5,6 +5,7 @@
 #include <cerrno>
 #include <condition_variable>
 
+#include "Platform/DriveReader.h"
 #include "Support/TMError.h"
 
 class FakeDisks::Layer : public Disks {
@@ -35,6 +36,7 @@ public:
         }
         for (const DiskInfo& disk : all())
             if (watch->appeared) watch->appeared(disk);
+        if (watch->begun) watch->begun();
         return watch;
     }
     void holdCards(bool on) override {
@@ -43,21 +45,25 @@ public:
     }
 
     Failure mount(const QString& name, bool readOnly, Limit) override {
-        return act((readOnly ? "mount read-only " : "mount ") + name, name, [](DiskInfo& volume) {
+        return act((readOnly ? "mount read-only " : "mount ") + name, name, [readOnly](DiskInfo& volume) {
             volume.mountPath = "/media/" + volume.volumeName.value_or(volume.name);
+            volume.isMountedReadOnly = readOnly;
         });
     }
     Failure unmount(const QString& name, Limit) override {
+        for (const DiskInfo& disk : all())
+            if (disk.name == name && disk.mountPath) DriveReader::sendAway({*disk.mountPath});
         return act("unmount " + name, name, [](DiskInfo& volume) { volume.mountPath.reset(); });
     }
-    Failure eject(const QString& mountPath, Limit) override {
+    Failure eject(const QString& mountPath, Limit, bool) override {
+        DriveReader::sendAway({mountPath});
         QString name;
         for (const DiskInfo& disk : all())
             if (disk.mountPath == mountPath) name = disk.name;
         return act("eject " + mountPath, name, [](DiskInfo& volume) { volume.mountPath.reset(); });
     }
-    Failure format(const QString& disk, DriveFormat::FileSystem fileSystem, const QString& volumeName,
-                   Limit) override {
+    Failure format(const QString& disk, quint64, DriveFormat::FileSystem fileSystem,
+                   const QString& volumeName, Limit) override {
         return act("format " + disk + ' ' + rawValue(fileSystem) + ' ' + volumeName, disk, [](DiskInfo&) {});
     }
     SMARTStatus health(const QString& disk, Limit) override {

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "Kit/TestFolder.h"
-#include "Metadata/MediaHelper.h"
 #include "Platform/Host.h"
+#include "Support/Program.h"
 
 // Every test program runs in a home of its own, so that no test sees or changes the user's files. `programs`
 // is the folder of what was built.
@@ -20,7 +20,7 @@ int runTests(int argc, char** argv, const char* programs) {
     qputenv("VASTERLINE_TESTS", "1");
     qputenv("LC_ALL",
             "C.UTF-8");  // tools speak English, also where LANG names a locale that is not installed
-    MediaHelper::setProgram(QString::fromLocal8Bit(programs) + "/MediaHelper");
+    Program::setHelperFolder(QString::fromLocal8Bit(programs));
     const Application application(argc, argv);
     const int result = RUN_ALL_TESTS();
     TestFolder::remove();

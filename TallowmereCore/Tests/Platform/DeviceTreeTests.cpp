@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/stat.h>
+
 #include <QDir>
 
+#include "Kit/Eventually.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
 
@@ -160,4 +163,36 @@ TEST(DeviceTree, FindsTheDrivesUnderWhatIsBuiltOnThem) {
     const auto bay = *fake.tree().describe("sdc");
     EXPECT_EQ(bay.busProtocol, "SATA");
     EXPECT_TRUE(!bay.isInternal && !bay.isRemovable);
+}
+
+// The kernel keeps us waiting for the serial number of a USB device that hangs.
+TEST(DeviceTree, ADeviceThatHangsHidesNoOther) {
+    FakeTree fake;
+    addUSBDisk(fake, {{"devnum", "7"}, {"product", "T5"}});
+    const QString serial = "sys/devices/pci0/usb1/1-2/serial";
+    const auto hang = [&] {
+        QFile::remove(fake.root.path(serial));
+        ASSERT_EQ(mkfifo(fake.root.path(serial).toUtf8(), 0600), 0);
+    };
+    const auto answer = [&] {
+        TestFiles::write(fake.root.path(serial), "S1\n");  // to those who wait
+        QFile::remove(fake.root.path(serial));
+        TestFiles::write(fake.root.path(serial), "S1\n");
+    };
+    const auto idOf = [&](const char* disk) {
+        return fake.tree().describe(disk).value_or(DiskInfo()).diskID;
+    };
+
+    hang();
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 20; ++i) {
+        EXPECT_EQ(fake.tree().describe("sdb"), std::nullopt);  // it can't be told from others now
+        EXPECT_EQ(fake.tree().describe("sdb1")->mediaName, "SSD T5");
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+    answer();
+    EXPECT_TRUE(eventually([&] { return idOf("sdb") == "S1"; }));
+    hang();
+    EXPECT_EQ(idOf("sdb"), "S1");  // what was known stays
+    answer();
 }

@@ -16,10 +16,12 @@
 #include "Kit/Command.h"
 #include "Kit/Eventually.h"
 #include "Kit/LoopDevice.h"
+#include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Platform/Buses.h"
 #include "Platform/Mounts.h"
+#include "Support/TMError.h"
 #include "Volumes/Shell.h"
 
 using namespace std::chrono_literals;
@@ -67,15 +69,16 @@ public:
               QFile table(image);
               if (!table.open(QIODevice::ReadOnly | QIODevice::Unbuffered)) return;
               for (; !isOver; std::this_thread::sleep_for(1ms)) {
-                  table.seek(2 * 512);
-                  char entry[128];  // the first of a GPT
-                  if (table.read(entry, sizeof entry) != qint64(sizeof entry)) continue;
-                  const auto first = qFromLittleEndian<qint64>(entry + 32);
-                  const auto last = qFromLittleEndian<qint64>(entry + 40);
-                  if (last == 0) continue;
+                  table.seek(512);
+                  char sectors[2 * 512];  // the head of a GPT and its first entry
+                  if (table.read(sectors, sizeof sectors) != qint64(sizeof sectors)) continue;
+                  const auto first = qFromLittleEndian<qint64>(sectors + 512 + 32);
+                  const auto last = qFromLittleEndian<qint64>(sectors + 512 + 40);
+                  const bool isThere = memcmp(sectors, "EFI PART", 8) == 0 && last != 0;
                   blkpg_partition partition{first * 512, (last - first + 1) * 512, 1, {}, {}};
-                  blkpg_ioctl_arg add{BLKPG_ADD_PARTITION, 0, sizeof partition, &partition};
-                  ioctl(device, BLKPG, &add);
+                  blkpg_ioctl_arg change{isThere ? BLKPG_ADD_PARTITION : BLKPG_DEL_PARTITION, 0,
+                                         sizeof partition, &partition};
+                  ioctl(device, BLKPG, &change);
               }
               close(device);
           }) {}
@@ -118,14 +121,24 @@ TEST(LinuxDisks, MountsUnmountsAndEjects) {
     EXPECT_TRUE(diary.waitFor("changed " + path));
     EXPECT_TRUE(Mounts::driveRoot(path));
     EXPECT_TRUE(disks.mount(volume, true, patience));  // it is writable, and stays so
-    EXPECT_LT(UDisks(patience).open(disk, true), 0);
+    EXPECT_THROW(UDisks(patience).open(disk, true), TMError);
     TestFiles::write(path + "/C001.MOV", "film");
     QFile clip(path + "/C001.MOV");
     ASSERT_TRUE(clip.open(QIODevice::ReadOnly));
     const QString refusal = disks.unmount(volume, patience).value_or("");
     EXPECT_TRUE(refusal.contains("PlatformTests")) << refusal.toStdString();
     clip.close();
+    // So does a disk image that lies on the drive.
+    TestFiles::write(path + "/inner.img", QByteArray(1 << 20, '\0'));
+    const QString inner = runTool("losetup", {"--find", "--show", path + "/inner.img"}).trimmed();
+    EXPECT_TRUE(disks.unmount(volume, patience).value_or("").contains("/inner.img"));
+    runTool("losetup", {"--detach", inner});
+    EXPECT_TRUE(disks.isMounted(path, disks.describe(volume)->volumeUUID));
+    EXPECT_FALSE(disks.isMounted(path, "2B5C8A4E-0000-4000-8000-000000000000"));
+
     EXPECT_EQ(disks.unmount(disk, patience).value_or(""), "");
+    EXPECT_FALSE(disks.isMounted(path, std::nullopt));
+    EXPECT_TRUE(disks.unmount("sdzz9", patience));
     EXPECT_TRUE(diary.waitFor("changed -"));
 
     EXPECT_EQ(disks.mount(disk, true, patience).value_or(""), "");
@@ -145,28 +158,82 @@ TEST(LinuxDisks, FormatsADrive) {
     const QString disk = nameOf(LoopDevice::attach(card.image()));
     runTool("udevadm", {"settle"});
     LinuxDisks disks;
-    EXPECT_TRUE(disks.format(disk, DriveFormat::FileSystem::apfs, "NEW", patience));
-    EXPECT_EQ(disks.on(disk).value(0).volumeName, "OLD");
+    const quint64 medium = disks.medium(disk);
+    const auto format = [&](quint64 checked, DriveFormat::FileSystem fileSystem, const QString& name) {
+        return disks.format(disk, checked, fileSystem, name, patience);
+    };
+    EXPECT_TRUE(format(medium, DriveFormat::FileSystem::apfs, "NEW"));
+    // Another disk has taken the name since it was checked. It stays as it was.
+    ASSERT_EQ(disks.mount(disk, true, patience).value_or(""), "");
+    EXPECT_TRUE(format(medium - 1, DriveFormat::FileSystem::exfat, "NEW"));
+    const DiskInfo old = disks.on(disk).value(0);
+    EXPECT_EQ(old.volumeName, "OLD");
+    EXPECT_TRUE(old.mountPath && old.isMountedReadOnly);
+    EXPECT_EQ(disks.unmount(disk, patience).value_or(""), "");
     // As the kernel does when the old table is erased. Somebody may be looking at the partition.
     EXPECT_TRUE(eventually([&] {
         return Shell::run("/usr/bin/partx", {"-d", "/dev/" + disk}, std::nullopt, 60).status == 0;
     }));
     {
         const PartitionReader kernel(disk, card.image());
-        Disks::Failure failure = "not tried";
-        for (int i = 0; i < 5 && failure; ++i)  // UDisks2 has less patience
-            failure = disks.format(disk, DriveFormat::FileSystem::exfat, "SERIE_A", patience);
-        EXPECT_EQ(failure.value_or(""), "");
+        // The volume gets a plainer name where this one is refused, which is only known once the disk is
+        // empty.
+        for (const auto& [name, expected] :
+             {std::pair(u"SERIE_A"_s, u"SERIE_A"_s), std::pair(u"🎬🎬🎬🎬🎬🎬🎬🎬🎬🎬🎬"_s, u"___________"_s)}) {
+            Disks::Failure failure = "not tried";
+            for (int i = 0; i < 5 && failure; ++i)  // UDisks2 has less patience
+                failure = format(medium, DriveFormat::FileSystem::exfat, name);
+            EXPECT_EQ(failure.value_or("").toStdString(), "");
+            EXPECT_EQ(disks.on(disk).value(0).volumeName, expected);
+        }
     }
     const auto parts = disks.on(disk);
     ASSERT_EQ(parts.size(), 1);
     EXPECT_EQ(parts[0].fileSystem, "exfat");
-    EXPECT_EQ(parts[0].volumeName, "SERIE_A");
+    EXPECT_EQ(parts[0].partitionType, "ebd0a0a2-b9e5-4433-87c0-68b6b72699c7");
     EXPECT_GT(parts[0].size, 250u << 20);
     EXPECT_TRUE(parts[0].mountPath);
     EXPECT_TRUE(disks.describe(disk)->diskID);
     EXPECT_EQ(disks.unmount(disk, patience), std::nullopt);
     LoopDevice::detach("/dev/" + disk);
+}
+
+TEST(LinuxDisks, LeavesADiskAloneThatTheSystemUses) {
+    NEEDS_DISKS();
+    const TestDrive drive;
+    TestFiles::write(drive.path("C001.MOV"), "film");
+    const TemporaryFolder inner;  // such a place as no drive is mounted at for people
+    runTool("mount", {"--bind", drive.path(), inner.path()});
+    const auto unmount = qScopeGuard([&] { runTool("umount", {inner.path()}); });
+    LinuxDisks disks;
+    const QString disk = nameOf(drive.disk());
+    const auto eject = disks.eject(drive.path(), patience);
+    const auto format =
+        disks.format(disk, disks.medium(disk), DriveFormat::FileSystem::exfat, "NEW", patience);
+    EXPECT_TRUE(eject.value_or("").contains(inner.path()));
+    EXPECT_EQ(format, eject);
+    EXPECT_EQ(TestFiles::read(drive.path("C001.MOV")), "film");
+}
+
+TEST(LinuxDisks, MountsReadOnlyWithoutWriting) {
+    NEEDS_DISKS();
+    const TemporaryFolder folder;
+    const QString pulled = folder.path("pulled.img");
+    {
+        const TestDrive drive;
+        TestFiles::write(drive.path("C001.MOV"), "film");
+        runTool("sync", {"-f", drive.path()});
+        ASSERT_TRUE(QFile::copy(drive.image(), pulled));  // its journal waits to be played back
+    }
+    const QByteArray before = TestFiles::read(pulled);
+    const QString disk = nameOf(LoopDevice::attach(pulled));
+    runTool("udevadm", {"settle"});
+    LinuxDisks disks;
+    EXPECT_EQ(disks.mount(disk, true, patience).value_or(""), "");
+    EXPECT_TRUE(disks.on(disk).value(0).isMountedReadOnly);
+    EXPECT_EQ(disks.unmount(disk, patience).value_or(""), "");
+    LoopDevice::detach("/dev/" + disk);
+    EXPECT_TRUE(TestFiles::read(pulled) == before);
 }
 
 TEST(LinuxDisks, DecidesHowCardsAreMountedWhileItHoldsThem) {

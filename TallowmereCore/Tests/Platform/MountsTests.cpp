@@ -12,7 +12,33 @@ TEST(Mounts, ReadsTheKernelsTable) {
     ASSERT_EQ(mounts.size(), 3);
     EXPECT_EQ(mounts[1].fileSystem, "smbfs");
     EXPECT_EQ(mounts[1].source, "//nas/a\\b");
-    EXPECT_EQ(mounts[2], (Mount{"/media/ann/A Card", "exfat", "/dev/sdc1", 8, 33, false}));
+    EXPECT_EQ(mounts[2], (Mount{"/media/ann/A Card", "exfat", "/dev/sdc1", 8, 33, false, 0}));
+}
+
+TEST(Mounts, TellInWhichTimeZoneFileDatesAreShown) {
+    const QTimeZone own = QTimeZone::systemTimeZone();
+    const struct {
+        const char* mount;
+        QTimeZone zone;
+    } cases[] = {
+        {"exfat /dev/sdb1 rw,iocharset=utf8", QTimeZone::utc()},
+        {"exfat /dev/sdb1 rw,time_offset=120", QTimeZone(7200)},
+        {"exfat /dev/sdb1 rw,sys_tz", QTimeZone(-3600)},
+        {"vfat /dev/sdb1 rw,codepage=437", QTimeZone(-3600)},  // the kernel's own
+        {"vfat /dev/sdb1 rw,tz=UTC", QTimeZone::utc()},
+        {"vfat /dev/sdb1 rw,time_offset=-330", QTimeZone(-19800)},
+        {"fuseblk /dev/sdb1 rw", own},
+        {"fuse.exfat /dev/sdb1 rw", own},
+        {"ext4 /dev/sdb1 rw", own},
+    };
+    const QDateTime noon({2026, 7, 1}, {12, 0}, Qt::UTC);
+    for (const auto& test : cases) {
+        const auto mounts =
+            Mounts::parse(QByteArray("30 22 8:17 / /media/A rw shared:2 - ") + test.mount, -60);
+        ASSERT_EQ(mounts.size(), 1);
+        EXPECT_EQ(Mounts::fileDateZone(mounts[0]).offsetFromUtc(noon), test.zone.offsetFromUtc(noon))
+            << test.mount;
+    }
 }
 
 TEST(Mounts, AFolderWithoutItsDriveBelongsToTheSystem) {

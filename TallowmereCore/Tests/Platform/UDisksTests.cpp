@@ -60,28 +60,29 @@ TEST(UDisks, ReadsTheHealthOfADrive) {
     }
 }
 
-TEST(UDisks, SwitchesADriveOffButNotACardReader) {
+TEST(UDisks, SwitchesADriveOffWhenToldToButNeverACardReader) {
     Drive drive;
     FakeService service("org.freedesktop.UDisks2",
                         [&](const QDBusMessage& call) { return drive.answer(call); });
-    drive.properties["Drive"] = {{"MediaRemovable", false}};
-    UDisks(10s).switchOff("sdb");
-    drive.properties["Drive"] = {{"MediaRemovable", true}};
-    UDisks(10s).switchOff("sdb");
-    EXPECT_EQ(drive.calls, (QStringList{"PowerOff", "Eject"}));
+    for (const bool hasCard : {false, true}) {
+        drive.properties["Drive"] = {{"MediaRemovable", hasCard}};
+        UDisks(10s).release("sdb", false);
+        UDisks(10s).release("sdb", true);
+    }
+    EXPECT_EQ(drive.calls, (QStringList{"PowerOff", "Eject", "Eject"}));
 }
 
 TEST(UDisks, DoesNotWaitForAServiceThatIsStuck) {
     FakeService service("org.freedesktop.UDisks2", [](const QDBusMessage&) { return QDBusMessage(); });
     const auto start = std::chrono::steady_clock::now();
-    EXPECT_TRUE(UDisks(200ms).mount("sdb1", true));
+    EXPECT_TRUE(UDisks(200ms).mount("sdb1", "ro"));
     EXPECT_EQ(UDisks(200ms).health("sdb"), SMARTStatus::unknown);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
 }
 
 TEST(UDisks, SaysSoWhenThereIsNoService) {
     FakeService service("org.example.Other", [](const QDBusMessage&) { return QDBusMessage(); });
-    EXPECT_TRUE(UDisks(10s).mount("sdb1", true)->contains("UDisks2"));
+    EXPECT_TRUE(UDisks(10s).mount("sdb1", "ro")->contains("UDisks2"));
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", "unix:path=/nowhere");
-    EXPECT_TRUE(UDisks(10s).mount("sdb1", true));
+    EXPECT_TRUE(UDisks(10s).mount("sdb1", "ro"));
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
 
 using namespace std::chrono_literals;
@@ -37,14 +38,30 @@ TEST(DiskUtil, AsksOnceForTheSameMedium) {
 
 TEST(DiskUtil, LeavesADiskAloneThatDoesNotAnswer) {
     FakeDisks disks;
-    disks.add({.name = "sdb1"});
+    disks.add({.name = "sdb1", .medium = 1, .volumeName = "A001"});
+    disks.add({.name = "sdc1", .medium = 2});
+    DiskCache cache({.answer = 50ms, .fresh = 0s});
+    EXPECT_TRUE(cache.info("sdb1"));
     disks.hang("sdb1");
-    DiskCache cache({.answer = 10ms});
-    DiskCache forgetful({.answer = 500ms, .stuck = 0s});
-    EXPECT_EQ(cache.info("sdb1"), std::nullopt);
-    EXPECT_EQ(forgetful.info("sdb1"), std::nullopt);
+    disks.hang("sdc1");
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(cache.info("sdb1")->volumeName, "A001");  // what was known stays
+        EXPECT_EQ(cache.info("sdc1"), std::nullopt);
+    }
+    EXPECT_EQ(disks.questions(), 3);
     disks.answer();
-    EXPECT_EQ(cache.info("sdb1"), std::nullopt);
-    EXPECT_EQ(disks.questions(), 2);
-    EXPECT_TRUE(forgetful.info("sdb1"));
+    EXPECT_TRUE(eventually([&] { return cache.info("sdc1").has_value(); }));
+}
+
+TEST(DiskUtil, ForgetsADiskWithItsPartitions) {
+    FakeDisks disks;
+    for (const char* name : {"sdb", "sdb1", "sdc1"}) disks.add({.name = name});
+    DiskCache cache;
+    const auto ask = [&] {
+        for (const char* name : {"sdb", "sdb1", "sdc1"}) EXPECT_TRUE(cache.info(name));
+        return disks.questions();
+    };
+    EXPECT_EQ(ask(), 3);
+    cache.forget("sdb");
+    EXPECT_EQ(ask(), 5);
 }

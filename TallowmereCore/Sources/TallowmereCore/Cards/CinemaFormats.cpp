@@ -68,7 +68,7 @@ std::optional<std::pair<QString, Group>> groupOf(const QString& path, const QSet
             isClipFolder ? folder.completeBaseName() : withoutSegment(file.completeBaseName());
         return std::pair(u"r3d|"_s + folder.filePath() + u'/' + name, Group{Layout::redSegments, name, {}});
     }
-    if (extension == u"ari")
+    if (extension == u"ari" || extension == u"arx")
         return std::pair(u"ari|"_s + folder.filePath(), Group{Layout::arriFrames, folder.fileName(), {}});
     if (!mediaExtensions.contains(extension)) return std::nullopt;
     return std::pair(u"f|"_s + path, Group{Layout::file, file.completeBaseName(), {}});

@@ -12,6 +12,7 @@
 
 #include "Hashing/MultiHasher.h"
 #include "Platform/FileIO.h"
+#include "Support/ReadFile.h"
 
 namespace {
 
@@ -64,12 +65,7 @@ void RawIO::File::close() {
 }
 
 int RawIO::openRead(const QString& path) {
-    // Without O_NONBLOCK, opening a pipe that somebody named like a clip would wait for ever.
-    File file(open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK));
-    if (!file.isOpen()) fail(u"open "_s + path);
-    struct stat status;
-    if (fstat(file.fd(), &status) != 0) fail(u"open "_s + path);
-    if (!S_ISREG(status.st_mode)) fail(u"open "_s + path, EINVAL);
+    File file(openRegularFile(path));
     // Some file systems have no direct transfers, or quietly do without: what they remember must not be read.
     FileIO::setDirect(file.fd(), true);
     FileIO::dropCache(file.fd());

@@ -43,6 +43,7 @@ std::vector<FolderRead::Outcome> FolderRead::run(const QString& folder,
                                                  const std::vector<File>& files) const {
     const auto context = std::make_shared<CopyContext>();
     context->cancel = cancel ? cancel : std::make_shared<CancelToken>();
+    context->patience = patience;
     context->pool = std::make_shared<BlockPool>(blocks, blockSize);
     const auto place = std::make_shared<CopyPlace>();
     context->drives = {place};

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Hashing/HashAlgorithm.h"
-#include "Support/CancelToken.h"
+#include "Support/TimedCall.h"
 
 // Reads files of one card or drive again and works out their checksums, as fast as it can be read. The
 // calling thread waits and makes the callbacks; a device that hangs is left behind.
@@ -24,6 +24,7 @@ struct FolderRead {
     std::function<void(quint64 bytes)> onBlock;  // of 8 MiB, or what was left of the file
     std::function<void()> onFile;
     bool stopsAtError = false;
+    std::chrono::duration<double> patience = devicePatience;
 
     // The outcomes in the order of the files. Throws when the folder cannot be opened or does not answer.
     std::vector<Outcome> run(const QString& folder, const std::vector<File>& files) const;

@@ -147,7 +147,7 @@ MHLGeneration MHLReader::read(const QString& file, qint64 sequence) {
     return generation;
 }
 
-MHLReader::History MHLReader::fullHistory(const QString& root) {
+MHLReader::History MHLReader::fullHistory(const QString& root, const std::function<void()>& onList) {
     const QString folder = MHLLocation::folder(root);
     if (!MHLLocation::hasMHL(folder)) return {};
     QList<MHLChain::Entry> lists = MHLChain::load(folder).inOrder();
@@ -159,6 +159,7 @@ MHLReader::History MHLReader::fullHistory(const QString& root) {
     }
     History history;
     for (const MHLChain::Entry& list : lists) {
+        if (onList) onList();
         const auto file = MHLChain::file(folder, list.path);
         if (!file) continue;
         try {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "MHL/MHLGeneration.h"
 
 // Reads the hash lists of a folder: our own, and those of other tools and of cameras. Only the root element
@@ -14,7 +16,8 @@ struct History {
     QList<MHLGeneration> generations;
     QList<QString> unreadable;  // the names of lists that are there and were left out
 };
-History fullHistory(const QString& root);
+// `onList` is called at every list: a sign of life.
+History fullHistory(const QString& root, const std::function<void()>& onList = nullptr);
 
 MHLGeneration read(const QString& file, qint64 sequence);
 

@@ -62,17 +62,19 @@ struct Preparation {
     QList<QString> missing;
 };
 
-Preparation prepare(const QString& root) {
-    const MHLReader::History history = MHLReader::fullHistory(root);
+Preparation prepare(const QString& root, Heartbeat& heart) {
+    const auto beat = [&heart] { heart.beat(); };
+    const MHLReader::History history = MHLReader::fullHistory(root, beat);
     if (history.generations.isEmpty()) {
         throw TMError::message(text("Keine MHL in %1", "No MHL in %1", root));
     }
     Preparation result;
     const QString folder = MHLLocation::folder(root);
+    beat();
     result.chainProblems = MHLChain::load(folder).verify(folder);
     for (const QString& name : history.unreadable) result.chainProblems << u"unreadable "_s + name;
 
-    const ScanResult scan = FileScanner().scan(root);
+    const ScanResult scan = FileScanner().scan(root, beat);
     // Otherwise every file of a drive that just failed would count as missing.
     if (scan.unreadable.contains(u"."_s)) throw TMError::io(u"open "_s + root, EIO);
     result.directories = scan.directories;
@@ -100,9 +102,8 @@ MHLVerifyResult MHLVerifier::verify(const QString& root, bool writeGeneration,
     result.date = currentDate();
     const SystemClock clock;
 
-    // There is no limit: a large folder on a slow drive takes its time.
-    const auto prepared = callWithin(
-        std::chrono::hours(24), [root] { return prepare(root); }, cancel.get());
+    const auto prepared = callWhileAlive(
+        patience, [root](Heartbeat& heart) { return prepare(root, heart); }, cancel.get());
     if (!prepared) throw TMError::io(u"read "_s + root, ETIMEDOUT);
     result.chainProblems = prepared->chainProblems;
     result.missing = prepared->missing;
@@ -126,7 +127,7 @@ MHLVerifyResult MHLVerifier::verify(const QString& root, bool writeGeneration,
         done += bytes;
         if (onProgress) onProgress(done, planned);
     };
-    const auto outcomes = FolderRead{cancel, onBlock, nullptr, true}.run(root, toRead);
+    const auto outcomes = FolderRead{cancel, onBlock, nullptr, true, patience}.run(root, toRead);
     for (const FolderRead::Outcome& outcome : outcomes)
         if (outcome.error) throw *outcome.error;
     if (cancel) cancel->throwIfCancelled();

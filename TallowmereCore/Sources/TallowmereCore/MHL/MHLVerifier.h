@@ -5,15 +5,16 @@
 
 #include "MHL/MHLCreator.h"
 #include "MHL/MHLVerifyResult.h"
-#include "Support/CancelToken.h"
+#include "Support/TimedCall.h"
 
 // Proves that a folder still holds what its hash lists say: every listed file is read again from the drive.
 struct MHLVerifier {
     std::shared_ptr<CancelToken> cancel;
     std::function<void(quint64 done, quint64 planned)> onProgress;  // in bytes, on the calling thread
+    std::chrono::duration<double> patience = devicePatience;        // with a drive that is silent
 
     // Returns a complete result or throws. With `writeGeneration` the outcome becomes a new list of the
-    // folder; otherwise nothing is written. A drive that hangs can be cancelled.
+    // folder; otherwise nothing is written. A drive that hangs is given up: ETIMEDOUT.
     MHLVerifyResult verify(const QString& root, bool writeGeneration, const MHLCreator& creator) const;
 
     // The folders with hash lists at or below a folder, sorted by path.

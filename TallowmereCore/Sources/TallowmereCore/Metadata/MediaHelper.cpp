@@ -1,25 +1,14 @@
 #include "Metadata/MediaHelper.h"
 
-#include <QCoreApplication>
-
 #include "Files/AppLog.h"
 #include "Support/JSON.h"
+#include "Support/Program.h"
 #include "Volumes/Shell.h"
 
 namespace {
 
 constexpr double timeLimit = 30;
 constexpr qsizetype longestFacts = 100'000'000;
-
-QString& chosenProgram() {
-    static QString path;
-    return path;
-}
-
-QString program() {
-    return chosenProgram().isEmpty() ? QCoreApplication::applicationDirPath() + u"/MediaHelper"_s
-                                     : chosenProgram();
-}
 
 // Takes the answer as it comes: facts on one line, then the sound channels.
 class Answer {
@@ -58,13 +47,14 @@ private:
 
 std::optional<MediaFacts> ask(const QStringList& request, const MediaHelper::SoundReader& reader = nullptr) {
     Answer answer(reader);
-    const auto result = Shell::run(program(), request, std::nullopt, timeLimit, [&](QByteArray& output) {
-        try {
-            return answer.read(output);
-        } catch (const TMError&) {
-            return false;  // an answer that is none
-        }
-    });
+    const auto result = Shell::run(Program::helper(u"MediaHelper"_s), request, std::nullopt, timeLimit,
+                                   [&](QByteArray& output) {
+                                       try {
+                                           return answer.read(output);
+                                       } catch (const TMError&) {
+                                           return false;  // an answer that is none
+                                       }
+                                   });
     // 0: done. 1: no media file. -3: the reader had enough.
     if (result.status != 0 && result.status != 1 && result.status != -3)
         AppLog::write(
@@ -81,8 +71,4 @@ std::optional<MediaFacts> MediaHelper::facts(const QString& file, double soundSe
 
 std::optional<MediaFacts> MediaHelper::details(const QString& file) {
     return ask({u"details"_s, file});
-}
-
-void MediaHelper::setProgram(const QString& path) {
-    chosenProgram() = path;
 }

@@ -20,7 +20,4 @@ std::optional<MediaFacts> facts(const QString& file, double soundSeconds = 0,
 // The same facts, and what only the first pictures tell.
 std::optional<MediaFacts> details(const QString& file);
 
-// For tests. Otherwise the program lies beside the application's.
-void setProgram(const QString& path);
-
 }  // namespace MediaHelper

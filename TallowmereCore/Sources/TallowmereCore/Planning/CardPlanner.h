@@ -5,14 +5,16 @@
 #include "Planning/PlanOverrides.h"
 #include "Projects/Project.h"
 #include "Support/Clock.h"
+#include "Support/TimedCall.h"
 #include "Volumes/VolumeInfo.h"
 
 // Decides everything about a mounted card before it is copied: its shooting day, camera, roll and folders.
-// Writes nothing. Reads the card and the drives, so never on the main thread; what is silent for
-// `devicePatience` counts as absent.
+// Writes nothing. Reads the card and the drives, so never on the main thread; what is silent for too long
+// counts as absent.
 class CardPlanner {
 public:
-    explicit CardPlanner(const Clock& clock) : clock(clock) {}
+    explicit CardPlanner(const Clock& clock, std::chrono::duration<double> patience = devicePatience)
+        : clock(clock), patience(patience) {}
 
     // Never fails. Planned again, a card keeps what it had. `project` is a copy that learns the card's camera
     // and the number of its day; the caller stores that with carryOver().
@@ -25,10 +27,20 @@ public:
     //
     //     Project planned = project;
     //     const CardPlan plan = CardPlanner(clock).plan(…, planned, …);
-    //     store.mutate(project.id, [&](Project& stored) { CardPlanner::carryOver(project, planned, stored);
-    //     });
+    //     store.mutate(project.id, [&](Project& p) { CardPlanner::carryOver(project, planned, p); });
     static void carryOver(const Project& before, const Project& planned, Project& stored);
 
 private:
+    using Earlier = std::optional<CardRecord>;
+    void planDay(CardPlan& plan, const Earlier& earlier, Project& project,
+                 const PlanOverrides& overrides) const;
+    void planCamera(CardPlan& plan, const Earlier& earlier, Project& project, const History& history,
+                    const PlanOverrides& overrides) const;
+    void planRoll(CardPlan& plan, const Earlier& earlier, const History& history,
+                  const PlanOverrides& overrides) const;
+    void planFolders(CardPlan& plan, const Project& project, const QList<QString>& destinationRoots,
+                     const PlanOverrides& overrides) const;
+
     const Clock& clock;
+    const std::chrono::duration<double> patience;
 };

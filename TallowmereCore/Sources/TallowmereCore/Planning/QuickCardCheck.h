@@ -6,15 +6,15 @@
 // A look at the top of a volume that tells a camera card from a drive. Only reads, and not on the main
 // thread.
 
-// Whether the folder has the folders of a camera at its top or, unless only these count, a media file among
-// its first 400 entries. May take for ever.
-bool quickCardCheck(const QString& folder, bool markersOnly);
-
 enum class CardAnswer {
     card,
     noCard,
-    none,  // the volume did not answer in time: it may be either
+    none,  // the volume cannot be read or did not answer in time: it may be either
 };
+
+// A card has the folders of a camera at its top or, unless only these count, a media file among its first 400
+// entries. May take for ever.
+CardAnswer quickCardCheck(const QString& folder, bool markersOnly);
 
 // The same with a time limit. A volume that does not answer is written to the log.
 CardAnswer quickCardCheckWithTimeout(const QString& folder, bool markersOnly,

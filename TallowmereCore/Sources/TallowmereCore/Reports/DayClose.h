@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "Reports/DayCloseResult.h"
-#include "Support/CancelToken.h"
+#include "Support/TimedCall.h"
 #include "Volumes/VolumeInfo.h"
 
 // The last check of a shooting day: every copy on every connected drive, against its hash lists and against
@@ -18,11 +18,13 @@ namespace DayClose {
 // is told which copy comes next, on the threads of the drives.
 DayCloseResult check(const QList<CardRecord>& records, const QList<VolumeInfo>& volumes,
                      const std::shared_ptr<CancelToken>& cancel, const std::optional<Date>& quickSince,
-                     const std::function<void(const QString&)>& progress = nullptr);
+                     const std::function<void(const QString&)>& progress = nullptr,
+                     std::chrono::duration<double> patience = devicePatience);
 
 // Whether every listed file is there with its size, and a few media files read again. Throws TMError when the
 // folder has no hash lists, one of them can't be read, or the drive does not answer.
-MHLVerifyResult quickVerify(const QString& root, const std::shared_ptr<CancelToken>& cancel);
+MHLVerifyResult quickVerify(const QString& root, const std::shared_ptr<CancelToken>& cancel,
+                            std::chrono::duration<double> patience = devicePatience);
 
 // The roll folder of a copy, wherever its drive is mounted now. None when the drive or the folder is not
 // there. Asks the drive, so never on the main thread.

@@ -17,7 +17,9 @@ struct WrittenReport {
 // for longer than a minute. So never on the main thread.
 namespace ReportWriter {
 
-QString localRoot();  // <root>/<project>/<day>/ holds the reports of a day
+QString localRoot();
+// Below the root, <project>/<day>/ holds all reports of a day. None when the day is no folder name.
+std::optional<QString> dayFolder(const QString& project, const QString& day);
 
 WrittenReport writeCard(const CardReport& report, const QList<QString>& reportDirs, const QString& project,
                         const std::optional<QByteArray>& pdf);

@@ -1,12 +1,13 @@
 #pragma once
 
 #include <QHash>
+#include <QScopeGuard>
 #include <QString>
 
 #include "Support/TimedCall.h"
 
-// Questions to devices that may hang. A device that did not answer in time is not asked again before its late
-// answer has come, or for `memory` at most: every new question would only leave one more thread behind.
+// Questions to devices that may hang. A device that did not answer in time is not asked again before that
+// question has ended, or for `memory` at most: every new one would only leave one more thread behind.
 template <class Value>
 class TimedProbe {
 public:
@@ -22,19 +23,20 @@ public:
             if (found != state->stuck.constEnd() && std::chrono::steady_clock::now() - *found < memory)
                 return std::nullopt;
         }
-        const auto answered = std::make_shared<bool>(false);  // guarded by the lock
-        const auto value = callWithin(limit, [state = state, device, answered, probe = std::move(probe)] {
-            auto value = probe();
-            const std::lock_guard guard(state->lock);
-            *answered = true;
-            if (value) state->stuck.remove(device);
-            return value;
+        const auto ended = std::make_shared<bool>(false);  // guarded by the lock
+        const auto value = callWithin(limit, [state = state, device, ended, probe = std::move(probe)] {
+            const auto end = qScopeGuard([&] {
+                const std::lock_guard guard(state->lock);
+                *ended = true;
+                state->stuck.remove(device);
+            });
+            return probe();
         });
         if (value) return *value;
 
         {
             const std::lock_guard guard(state->lock);
-            if (!*answered) state->stuck.insert(device, std::chrono::steady_clock::now());
+            if (!*ended) state->stuck.insert(device, std::chrono::steady_clock::now());
         }
         if (timedOut) timedOut();
         return std::nullopt;

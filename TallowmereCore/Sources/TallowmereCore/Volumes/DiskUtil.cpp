@@ -2,33 +2,36 @@
 
 #include "Platform/DeviceTree.h"
 #include "Platform/Disks.h"
-#include "Support/TimedCall.h"
 
 std::optional<DiskInfo> DiskCache::info(const QString& device) {
-    const auto disks = Disks::current();
-    const quint64 medium = disks->medium(device);
+    const auto system = Disks::current();
+    const quint64 medium = system->medium(device);
+    const auto known = [&](std::chrono::duration<double> age) -> std::optional<DiskInfo> {
+        const auto entry = entries.constFind(device);
+        if (entry == entries.constEnd() || entry->medium != medium) return std::nullopt;
+        return std::chrono::steady_clock::now() - entry->moment < age ? std::optional(entry->info)
+                                                                      : std::nullopt;
+    };
     {
         const std::lock_guard guard(lock);
-        if (const auto entry = entries.constFind(device); entry != entries.constEnd()) {
-            const auto age = std::chrono::steady_clock::now() - entry->moment;
-            if (entry->medium == medium && age < (entry->info ? times.fresh : times.stuck))
-                return entry->info;
-        }
+        if (const auto info = known(times.fresh)) return info;
     }
-    const auto answer = callWithin(times.answer, [disks, device] { return disks->describe(device); });
-    const bool isKnown = answer && *answer;
+    const auto answer = disks.ask(u"%1#%2"_s.arg(device).arg(medium), times.answer,
+                                  [system, device] { return std::make_optional(system->describe(device)); });
     const std::lock_guard guard(lock);
-    if (isKnown || !answer) {
-        entries[device] = {std::chrono::steady_clock::now(), medium, answer.value_or(std::nullopt)};
-    } else {
+    if (!answer) return known(std::chrono::hours(24));
+    if (*answer)
+        entries[device] = {std::chrono::steady_clock::now(), medium, **answer};
+    else
         entries.remove(device);
-    }
-    return answer.value_or(std::nullopt);
+    return *answer;
 }
 
 void DiskCache::forget(const QString& device) {
     const std::lock_guard guard(lock);
-    entries.remove(device);
+    entries.removeIf([&](const auto& entry) {
+        return entry.key() == device || DeviceTree::diskOf(entry.key()) == device;
+    });
 }
 
 namespace {

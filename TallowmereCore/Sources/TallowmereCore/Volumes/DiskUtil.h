@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "Platform/DiskInfo.h"
+#include "Support/TimedProbe.h"
 
 // Descriptions of disks, remembered for a moment: a listing asks for the same disk again and again.
 class DiskCache {
@@ -17,16 +18,18 @@ public:
     DiskCache() = default;
     explicit DiskCache(const Times& times) : times(times) {}
 
+    // What was known of a disk stays while it does not answer.
     std::optional<DiskInfo> info(const QString& device);
-    void forget(const QString& device);
+    void forget(const QString& device);  // a whole disk with its partitions
 
 private:
     struct Entry {
         std::chrono::steady_clock::time_point moment;
-        quint64 medium;                // another card in the same reader is another disk
-        std::optional<DiskInfo> info;  // none: it did not answer
+        quint64 medium;  // another card in the same reader is another disk
+        DiskInfo info;
     };
     const Times times;
+    TimedProbe<std::optional<DiskInfo>> disks{times.stuck};  // nothing in the answer: the disk is gone
     std::mutex lock;
     QHash<QString, Entry> entries;  // guarded by the lock, which is not held while a disk is asked
 };

@@ -21,6 +21,11 @@ std::optional<Mount> mountedAt(const QString& mountPath) {
     return std::nullopt;
 }
 
+// The next drive may be mounted at the same path while this one still hangs.
+QString nameOf(const Mount& mount) {
+    return u"%1 %2:%3"_s.arg(mount.mountPoint).arg(mount.major).arg(mount.minor);
+}
+
 // False when a drive does not answer now. Listed without its identity, it would count as another drive beside
 // its own earlier copies, and a card could look safe that is not.
 bool describePhysicalDisks(VolumeInfo& volume) {
@@ -51,36 +56,8 @@ bool describePhysicalDisks(VolumeInfo& volume) {
     return true;
 }
 
-}  // namespace
-
-QList<VolumeInfo> SystemVolumeProvider::mountedVolumes() {
-    QList<VolumeInfo> volumes;
-    for (const Mount& mount : Mounts::all()) {
-        const QString& path = mount.mountPoint;
-        if (path != QLatin1String("/") && !Mounts::isExternal(path)) continue;
-        if (const auto volume = infoWithTimeout(path, answerLimit)) volumes << *volume;
-    }
-    return volumes;
-}
-
-std::optional<VolumeInfo> SystemVolumeProvider::volumeFor(const QString& path) {
-    // Links may lead to another volume. Following them may hang.
-    const auto real = callWithin(answerLimit, [path] { return QFileInfo(path).canonicalFilePath(); });
-    if (!real || real->isEmpty()) return std::nullopt;
-    const auto mount = Mounts::holding(*real);
-    return mount ? infoWithTimeout(mount->mountPoint, answerLimit) : std::nullopt;
-}
-
-std::optional<VolumeInfo> SystemVolumeProvider::infoWithTimeout(const QString& mountPath,
-                                                                std::chrono::duration<double> limit) {
-    static TimedProbe<VolumeInfo> volumes(300s);
-    return volumes.ask(
-        mountPath, limit, [mountPath] { return SystemVolumeProvider().info(mountPath); },
-        [&] { qWarning("Vasterline: volume %s does not answer, skipped", qUtf8Printable(mountPath)); });
-}
-
-std::optional<VolumeInfo> SystemVolumeProvider::info(const QString& mountPath) {
-    const auto mount = mountedAt(QDir::cleanPath(mountPath));
+std::optional<VolumeInfo> describe(const QString& mountPath) {
+    const auto mount = mountedAt(mountPath);
     struct statvfs space;
     if (!mount || statvfs(QFile::encodeName(mount->mountPoint).constData(), &space) != 0) return std::nullopt;
 
@@ -117,4 +94,41 @@ std::optional<VolumeInfo> SystemVolumeProvider::info(const QString& mountPath) {
     for (const char* mark : {"/Backups.backupdb", "/.timemachine"})
         volume.isTimeMachine |= QFile::exists(volume.mountPath + QLatin1String(mark));
     return volume;
+}
+
+}  // namespace
+
+QList<VolumeInfo> SystemVolumeProvider::mountedVolumes() {
+    QList<VolumeInfo> volumes;
+    for (const Mount& mount : Mounts::all()) {
+        const QString& path = mount.mountPoint;
+        if (path != QLatin1String("/") && !Mounts::isExternal(path)) continue;
+        if (const auto volume = info(path)) volumes << *volume;
+    }
+    return volumes;
+}
+
+std::optional<VolumeInfo> SystemVolumeProvider::volumeFor(const QString& path) {
+    const auto holding = Mounts::holding(path);
+    if (!holding) return std::nullopt;
+    // Links may lead to another volume. Following them may hang.
+    static TimedProbe<QString> links(300s);
+    const auto real = links.ask(nameOf(*holding), answerLimit,
+                                [path] { return std::make_optional(QFileInfo(path).canonicalFilePath()); });
+    const auto mount = real && !real->isEmpty() ? Mounts::holding(*real) : std::nullopt;
+    return mount ? info(mount->mountPoint) : std::nullopt;
+}
+
+std::optional<VolumeInfo> SystemVolumeProvider::info(const QString& mountPath) {
+    return infoWithTimeout(mountPath, answerLimit);
+}
+
+std::optional<VolumeInfo> SystemVolumeProvider::infoWithTimeout(const QString& mountPath,
+                                                                std::chrono::duration<double> limit) {
+    const auto mount = mountedAt(QDir::cleanPath(mountPath));
+    if (!mount) return std::nullopt;
+    static TimedProbe<VolumeInfo> volumes(300s);
+    return volumes.ask(
+        nameOf(*mount), limit, [path = mount->mountPoint] { return describe(path); },
+        [&] { qWarning("Vasterline: volume %s does not answer, skipped", qUtf8Printable(mountPath)); });
 }

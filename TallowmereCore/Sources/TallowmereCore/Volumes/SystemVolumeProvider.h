@@ -4,17 +4,13 @@
 
 #include "Volumes/VolumeProvider.h"
 
-// The volumes that the system has mounted.
+// The volumes that the system has mounted. One that does not answer for 5 s counts as absent, and is not
+// asked again for 300 s or until its late answer comes.
 class SystemVolumeProvider final : public VolumeProvider {
 public:
-    // "/" and the external drives, cards and shares. One that does not answer for 5 s is left out, and not
-    // asked again for 300 s or until its late answer comes.
-    QList<VolumeInfo> mountedVolumes() override;
-
+    QList<VolumeInfo> mountedVolumes() override;  // "/" and the external drives, cards and shares
     std::optional<VolumeInfo> volumeFor(const QString& path) override;
-
-    // None when nothing is mounted there. Has no time limit of its own.
-    std::optional<VolumeInfo> info(const QString& mountPath) override;
+    std::optional<VolumeInfo> info(const QString& mountPath) override;  // none when nothing is mounted there
 
     std::optional<VolumeInfo> infoWithTimeout(const QString& mountPath, std::chrono::duration<double> limit);
 };

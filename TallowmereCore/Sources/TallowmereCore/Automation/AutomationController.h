@@ -1,0 +1,87 @@
+#pragma once
+
+#include "Automation/CardItem.h"
+#include "Automation/TrafficLight.h"
+
+class DiskWatcher;
+
+// The queue of cards. Cards that are plugged in are prepared, counted down, copied in order and ejected,
+// without a click.
+//
+// It lives on the main thread, which never waits for a disk here: whatever asks one runs elsewhere, and its
+// answer counts only while the card is still the same. Every change raises revision() and is announced by
+// changed().
+class AutomationController : public Observable {
+public:
+    explicit AutomationController(ContextPtr context);
+    ~AutomationController() override;
+
+    // Closes what the last run left open, begins to watch the disks, and takes in the cards that are there
+    // already.
+    void start(bool scanExisting);
+
+    const ContextPtr& context() const;
+    DiskWatcher& watcher();
+
+    // --- what screens show ---
+    const QList<CardItemPtr>& items() const;  // the newest first
+    CardItemPtr item(const QUuid& id) const;  // null when it is not listed any more
+    qint64 revision() const;
+    TrafficLight worstStatus() const;
+    const QMap<QUuid, BackupCheck>& recordChecks() const;  // by record: whether its copies are still there
+    const QMap<QString, QString>& heldBack() const;  // disks that can't be mounted read-only, with the reason
+    const std::optional<LText>& destinationNote() const;
+    bool devicesInUse() const;  // cards are copied, prepared or looked for: a device test has to wait
+
+    // --- settings ---
+    bool automationOn() const;  // cards count down and start by themselves
+    void setAutomationOn(bool on);
+    qint64 countdownSeconds() const;
+    void setCountdownSeconds(qint64 seconds);
+    // The history or the projects were lost, and nobody has said yet to copy all the same.
+    bool blockedByDataLoss() const;
+    bool dataLossAccepted() const;
+    void setDataLossAccepted(bool accepted);
+
+    // --- cards ---
+    void prepare(const CardItemPtr& card);
+    void startNow(const CardItemPtr& card);
+    void startAll();
+    void stopCountdown(const CardItemPtr& card);
+    void change(const CardItemPtr& card,
+                const std::function<void(PlanOverrides&)>& edit);  // and plan it again
+    void setOptions(const CardItemPtr& card, const std::function<void(PipelineOptions&)>& edit);
+    void copyAnyway(const CardItemPtr& card);
+    bool canRetry(const CardItemPtr& card) const;
+    void retry(const CardItemPtr& card);
+    void cancel(const CardItemPtr& card, bool stopRunningCopy);
+    void skipAnalysis(const CardItemPtr& card);
+    void remove(const CardItemPtr& card);
+    void addManually(const QString& folder);
+
+    // --- disks ---
+    void mountHeldBack(const QString& bsdName);
+    void dismissHeldBack(const QString& bsdName);
+    void useAsDestination(const VolumeInfo& volume);
+    void chooseDestinations();  // for the active project, from the drives that are connected
+    void
+    refreshProtected();  // after a change of projects: drives that hold backups are never taken for cards
+    void recheckBackups(double minInterval);
+
+    // --- the device test, which nothing may disturb ---
+    QList<QUuid> holdCountdowns();
+    void resumeCountdowns(const QList<QUuid>& cards);
+
+    // Puts these cards in place of the real ones; only in the demo.
+    void showScreenshotDemo(const QList<CardItemPtr>& items);
+
+    // --- told on the main thread ---
+    std::function<void(const CardItemPtr&)> onDetected;
+    std::function<void(const CardItemPtr&, const QList<Issue>&)> onBlocked;  // it can't be copied as it is
+    std::function<void(const CardItemPtr&)> onFinished;
+    std::function<void()> onProjectChanged;  // the queue changed the drives of a project
+
+private:
+    struct Private;
+    const std::unique_ptr<Private> d;
+};

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "History/CardRecord.h"
+#include "Volumes/VolumeInfo.h"
+
+// Whether the copies that once made a card safe are still there. Looking takes time: never on the main
+// thread.
+struct BackupCheck {
+    struct State {
+        enum class Kind {
+            missing,       // the drive is connected, but files are absent or have another size
+            present,       // every file is there with its size
+            replaced,      // the drive was erased, or another one has its name
+            notConnected,  // or it does not answer: it can't be checked now
+        };
+        Kind kind = Kind::notConnected;
+        qint64 missing = 0, of = 0;  // files, for Kind::missing
+
+        bool operator==(const State&) const = default;
+    };
+    struct Copy {
+        std::optional<QString> volumeUUID;
+        QString driveName;
+        QString physicalIdentity;
+        Date copiedAt;
+        State state;
+
+        bool operator==(const Copy&) const = default;
+    };
+
+    QList<Copy> copies;  // in the record's order
+    bool recordSafe = false;
+
+    static BackupCheck check(const CardRecord& record, const QList<VolumeInfo>& volumes);
+    static State state(const VerifiedCopy& copy, const QMap<QString, quint64>& files,
+                       const QList<VolumeInfo>& volumes);
+
+    // The record was safe, and what is still there lies on two separate drives.
+    bool safe() const;
+    // Not safe, and not only because a drive is away.
+    bool dataMissing() const;
+    QSet<QString> completeVolumes() const;  // the UUIDs of those that hold everything
+
+    LText conclusion() const;
+    static LText title(const QString& roll);
+    static LText line(const Copy& copy, const QString& dateDE, const QString& dateEN);
+
+    bool operator==(const BackupCheck&) const = default;
+};

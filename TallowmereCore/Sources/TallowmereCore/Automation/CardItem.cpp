@@ -1,0 +1,80 @@
+#include "Automation/CardItem.h"
+
+#include "Support/Paths.h"
+#include "Support/Text.h"
+
+namespace {
+
+int rankOf(CardKind kind) {
+    switch (kind) {
+        case CardKind::video:
+            return 0;
+        case CardKind::audio:
+            return 2;
+        default:
+            return 1;
+    }
+}
+
+}  // namespace
+
+QString CardState::roll() const {
+    return result ? result->record.roll : prepared ? prepared->plan.roll : u"–"_s;
+}
+
+QString CardState::cameraName() const {
+    return result ? result->record.cameraName : prepared ? prepared->plan.cameraName : QString();
+}
+
+QString CardState::logName() const {
+    const QString card = u'(' + (volume ? volume->name : Paths::name(mountPath)) + u')';
+    return prepared || result ? roll() + u' ' + card : card;
+}
+
+bool CardState::isRunning() const {
+    return stage >= PipelineStage::preflight && stage <= PipelineStage::reports;
+}
+
+bool CardState::isFinished() const {
+    return stage >= PipelineStage::done;
+}
+
+bool CardState::readyToStart() const {
+    if (stage != PipelineStage::waiting || queued || checkingExisting || !prepared) return false;
+    // A card whose backup is still complete needs no other one.
+    if (!allowDuplicate && prepared->plan.unchangedSafeRecord() && !(backup && backup->dataMissing()))
+        return false;
+    if (existing && !existing->matches.isEmpty() && !allowDuplicate) return false;
+    return !prepared->plan.existingRoll || overrides.existingFolder || overrides.folderName;
+}
+
+bool CardState::SortKey::operator<(const SortKey& other) const {
+    if (kind != other.kind) return kind < other.kind;
+    if (letter != other.letter) return Text::precedes(letter, other.letter);
+    return Text::precedes(roll, other.roll);
+}
+
+CardState::SortKey CardState::sortKey() const {
+    if (result) return {rankOf(result->record.kind), result->record.letter, roll()};
+    if (prepared) return {rankOf(prepared->plan.card.kind), prepared->plan.letter, roll()};
+    return {3, u"~"_s, roll()};
+}
+
+std::optional<CardRecord> CardState::knownBackup() const {
+    return allowDuplicate || !prepared ? std::nullopt : prepared->plan.unchangedSafeRecord();
+}
+
+std::optional<CardRecord> CardState::alreadySafe() const {
+    return backup && backup->safe() ? knownBackup() : std::nullopt;
+}
+
+CardItem::CardItem(const QString& mountPath, const std::optional<QString>& bsdName) {
+    state_.mountPath = mountPath;
+    state_.bsdName = bsdName;
+}
+
+void CardItem::change(const std::function<void(CardState&)>& edit) {
+    edit(state_);
+    state_.options.mountedWritable = state_.mountedWritable;
+    emit changed();
+}

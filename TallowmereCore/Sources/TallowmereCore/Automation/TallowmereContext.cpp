@@ -1,0 +1,53 @@
+#include "Automation/TallowmereContext.h"
+
+TallowmereContext::TallowmereContext(std::shared_ptr<ProjectStore> projects, std::shared_ptr<History> history,
+                                     std::shared_ptr<JobStore> jobs, std::shared_ptr<VolumeProvider> volumes,
+                                     std::shared_ptr<const Clock> clock, PDFRenderer pdfRenderer)
+    : projects(std::move(projects)),
+      history(std::move(history)),
+      jobs(std::move(jobs)),
+      volumes(std::move(volumes)),
+      clock(std::move(clock)),
+      pdfRenderer(std::move(pdfRenderer)) {}
+
+MHLCreator TallowmereContext::creator() const {
+    const std::lock_guard guard(lock);
+    return creator_;
+}
+
+void TallowmereContext::setCreator(const MHLCreator& creator) {
+    const std::lock_guard guard(lock);
+    creator_ = creator;
+}
+
+GlobalSettings TallowmereContext::global() const {
+    const std::lock_guard guard(lock);
+    return global_;
+}
+
+void TallowmereContext::setGlobal(const GlobalSettings& settings) {
+    const std::lock_guard guard(lock);
+    global_ = settings;
+}
+
+bool TallowmereContext::treatDiskImagesAsSeparateDevices() const {
+    const std::lock_guard guard(lock);
+    return imagesAreDrives;
+}
+
+void TallowmereContext::setTreatDiskImagesAsSeparateDevices(bool on) {
+    const std::lock_guard guard(lock);
+    imagesAreDrives = on;
+}
+
+QList<MountedDestination> TallowmereContext::mountedDestinations(const Project& project) const {
+    const QList<VolumeInfo> mounted = volumes->mountedVolumes();
+    QList<MountedDestination> found;
+    for (const ProjectDestination& destination : project.destinations) {
+        const auto volume = std::find_if(mounted.begin(), mounted.end(), [&](const VolumeInfo& volume) {
+            return volume.uuid && *volume.uuid == destination.volumeUUID;
+        });
+        if (volume != mounted.end()) found << MountedDestination{destination, *volume};
+    }
+    return found;
+}

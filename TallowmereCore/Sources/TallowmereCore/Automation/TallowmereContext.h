@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Automation/PreparedCard.h"
+#include "Engine/JobStore.h"
+#include "History/History.h"
+#include "MHL/MHLCreator.h"
+#include "Planning/GlobalSettings.h"
+#include "Projects/ProjectStore.h"
+#include "Support/Clock.h"
+#include "Volumes/VolumeProvider.h"
+
+// The long-lived services of the core. The application makes one and hands it to the card queue, to every
+// pipeline and to all that works on drives. Any thread may use it: the stores guard themselves, and the
+// settings that the application changes while cards are copied are given out as copies.
+class TallowmereContext {
+public:
+    // HTML in, PDF out; nothing when there is no PDF.
+    using PDFRenderer = std::function<std::optional<QByteArray>(const QString& html)>;
+
+    TallowmereContext(std::shared_ptr<ProjectStore> projects, std::shared_ptr<History> history,
+                      std::shared_ptr<JobStore> jobs, std::shared_ptr<VolumeProvider> volumes,
+                      std::shared_ptr<const Clock> clock, PDFRenderer pdfRenderer);
+
+    const std::shared_ptr<ProjectStore> projects;
+    const std::shared_ptr<History> history;
+    const std::shared_ptr<JobStore> jobs;
+    const std::shared_ptr<VolumeProvider> volumes;
+    const std::shared_ptr<const Clock> clock;
+    const PDFRenderer pdfRenderer;
+
+    MHLCreator creator() const;
+    void setCreator(const MHLCreator& creator);
+    GlobalSettings global() const;
+    void setGlobal(const GlobalSettings& settings);
+    bool treatDiskImagesAsSeparateDevices() const;
+    void setTreatDiskImagesAsSeparateDevices(bool on);
+
+    // The project's drives that are mounted now, in the project's order. A drive is known by its volume's
+    // UUID.
+    QList<MountedDestination> mountedDestinations(const Project& project) const;
+
+private:
+    mutable std::mutex lock;  // guards what follows
+    MHLCreator creator_;
+    GlobalSettings global_;
+    bool imagesAreDrives = false;
+};
+using ContextPtr = std::shared_ptr<TallowmereContext>;

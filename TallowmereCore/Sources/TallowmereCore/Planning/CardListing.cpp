@@ -1,0 +1,205 @@
+#include "Planning/CardListing.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+
+#include "Cards/CinemaFormats.h"
+#include "Planning/ClipNames.h"
+#include "Support/Paths.h"
+
+namespace {
+
+const QString sidecarEnd = u"M01.XML"_s;
+
+QString extension(const ScannedFile& file) {
+    return QFileInfo(file.relativePath).suffix().toLower();
+}
+
+QString baseName(const ScannedFile& file) {
+    return QFileInfo(file.relativePath).completeBaseName();
+}
+
+bool hasFile(const ScanResult& scan, const std::function<bool(const ScannedFile&)>& test) {
+    return std::ranges::any_of(scan.files, test);
+}
+
+bool hasFolder(const ScanResult& scan, const std::function<bool(const QString&)>& test) {
+    return std::ranges::any_of(scan.directories, [&](const QString& path) { return test(path.toLower()); });
+}
+
+// "XDROOT/Clip" or "A001C001_XD/Clip" for "xd".
+std::optional<QString> clipFolder(const ScanResult& scan, const QString& system) {
+    for (const QString& folder : scan.directories) {
+        const QString path = folder.toLower();
+        if (path.endsWith(system + u"root/clip"_s) || path.endsWith(u'_' + system + u"/clip"_s))
+            return folder;
+    }
+    return std::nullopt;
+}
+
+bool beginsOrHolds(const QString& path, const QString& folder) {
+    return path.startsWith(folder) || path.contains(u'/' + folder);
+}
+
+}  // namespace
+
+CardListing::CardListing(const ScanResult& scan) {
+    const auto xdcam = clipFolder(scan, u"xd"_s);
+    const auto xavc = xdcam ? std::nullopt : clipFolder(scan, u"m4"_s);
+    if (xdcam || xavc) {
+        family = xdcam ? CardFamily::sonyXDCAM : CardFamily::sonyXAVCS;
+        isFromCamera = true;
+        readSonyClips(scan, xdcam ? *xdcam : *xavc, xdcam ? u"mxf"_s : u"mp4"_s);
+        readSonyFolders(scan);
+    } else {
+        recogniseCamera(scan);
+        isFromCamera = confident;
+        if (!isFromCamera) recogniseContent(scan);
+    }
+    if (clips.isEmpty()) readOtherClips(scan);
+
+    QList<std::pair<QByteArray, qsizetype>> order;
+    for (const ClipRef& clip : std::as_const(clips)) order.append({clip.mediaPath.toUtf8(), order.size()});
+    std::ranges::sort(order);
+    QList<ClipRef> sorted;
+    for (const auto& [path, place] : std::as_const(order)) sorted << clips[place];
+    clips = sorted;
+}
+
+void CardListing::readSonyClips(const ScanResult& scan, const QString& clipFolder, const QString& extension) {
+    const QString folder = clipFolder.toLower();
+    QList<const ScannedFile*> files;
+    QHash<QString, QString> sidecars;  // paths as they are by their lower-case forms
+    for (const ScannedFile& file : scan.files) {
+        if (Paths::parent(file.relativePath).toLower() != folder) continue;
+        files << &file;
+        const QString path = file.relativePath.toLower();
+        if (path.endsWith(sidecarEnd.toLower()) && !sidecars.contains(path))
+            sidecars.insert(path, file.relativePath);
+    }
+    QSet<QString> names;
+    for (const ScannedFile* file : std::as_const(files)) {
+        if (::extension(*file) != extension) continue;
+        ClipRef clip{.name = baseName(*file),
+                     .mediaPath = file->relativePath,
+                     .size = file->size,
+                     .modificationDate = file->modificationDate};
+        names.insert(clip.name.toLower());
+        const auto sidecar = sidecars.constFind((folder + u'/' + clip.name + sidecarEnd).toLower());
+        if (sidecar != sidecars.constEnd())
+            clip.sidecarPath = *sidecar;
+        else
+            issues << Issue(Severity::warning, u"clip-no-sidecar"_s,
+                            text(u"Clip %1 hat keine XML-Datei. Möglicherweise unvollständig aufgenommen."_s,
+                                 u"Clip %1 has no XML sidecar. It may be incomplete."_s, clip.name),
+                            clip.mediaPath, true);
+        clips << clip;
+    }
+    for (const ScannedFile* file : std::as_const(files)) {
+        if (!file->relativePath.endsWith(sidecarEnd, Qt::CaseInsensitive)) continue;
+        const QString clip = baseName(*file).chopped(3);
+        if (!names.contains(clip.toLower()))
+            issues << Issue(Severity::warning, u"sidecar-no-clip"_s,
+                            text(u"Zu %1 gibt es Metadaten, aber keine Videodatei."_s,
+                                 u"Metadata for %1 exists but no video file."_s, clip),
+                            file->relativePath, true);
+    }
+    confident = !clips.isEmpty() || hasFile(scan, [](const ScannedFile& file) {
+        return file.relativePath.endsWith(u"MEDIAPRO.XML"_s, Qt::CaseInsensitive);
+    });
+}
+
+void CardListing::readSonyFolders(const ScanResult& scan) {
+    static const QRegularExpression cardFolder(u"\\A([A-Z])([0-9]{3})C[A-Z0-9]{3}_(?:XD|M4)\\z"_s);
+    for (const QString& folder : scan.directories) {
+        const auto match = cardFolder.match(Paths::name(folder));
+        if (!match.hasMatch()) continue;
+        letter = match.captured(1);
+        roll = match.captured(1) + match.captured(2);
+        return;
+    }
+}
+
+void CardListing::recogniseCamera(const ScanResult& scan) {
+    static const QRegularExpression arriFile(
+        u"\\A[A-Z][0-9]{3}C[0-9]{3}_[0-9]{6}_[A-Z0-9]{4}\\.(?:mov|mxf)\\z"_s,
+        QRegularExpression::CaseInsensitiveOption);
+    QSet<QString> extensions;
+    bool hasArriName = false, hasGoProName = false, hasDJIName = false;
+    for (const ScannedFile& file : scan.files) {
+        const QString type = extension(file);
+        const QString name = Paths::name(file.relativePath);
+        const auto begins = [&](const QString& start) { return name.startsWith(start, Qt::CaseInsensitive); };
+        extensions.insert(type);
+        if (type != u"mov" && type != u"mxf" && type != u"mp4") continue;
+        hasArriName = hasArriName || arriFile.match(name).hasMatch();
+        hasGoProName = hasGoProName || (type == u"mp4" && (begins(u"GX"_s) || begins(u"GH"_s)));
+        hasDJIName = hasDJIName || (type != u"mxf" && begins(u"DJI_"_s));
+    }
+    const auto isCanon = [](const QString& path) { return beginsOrHolds(path, u"contents/clips"_s); };
+    const auto isGoPro = [](const QString& path) {
+        return path.endsWith(u"gopro") && path.contains(u"dcim");
+    };
+
+    if (extensions.contains(u"r3d"_s)) {
+        family = CardFamily::red;
+    } else if (extensions.contains(u"braw"_s)) {
+        family = CardFamily::braw;
+    } else if (extensions.contains(u"ari"_s) || extensions.contains(u"arx"_s) || hasArriName) {
+        family = CardFamily::arri;
+    } else if (hasFolder(scan, isCanon) || extensions.contains(u"crm"_s)) {
+        family = CardFamily::canon;
+    } else if (hasFolder(scan, isGoPro) || hasGoProName) {
+        family = CardFamily::gopro;
+        device = u"GoPro"_s;
+    } else if (hasDJIName) {
+        family = CardFamily::dji;
+        device = u"DJI"_s;
+    }
+    confident = family != CardFamily::unknown;
+}
+
+void CardListing::recogniseContent(const ScanResult& scan) {
+    static const QSet<QString> noContent{u"txt"_s, u"xml"_s, u"bin"_s, u"ind"_s,
+                                         u"db"_s,  u"thm"_s, u"lrf"_s, u"scr"_s};
+    static const QSet<QString> audio{u"wav"_s, u"bwf"_s, u"w64"_s, u"rf64"_s};
+    static const QSet<QString> photo{u"jpg"_s, u"jpeg"_s, u"heic"_s, u"heif"_s, u"arw"_s, u"cr2"_s, u"cr3"_s,
+                                     u"nef"_s, u"raf"_s,  u"dng"_s,  u"orf"_s,  u"rw2"_s, u"hif"_s};
+    qsizetype all = 0, sounds = 0, photos = 0;
+    for (const ScannedFile& file : scan.files) {
+        const QString type = extension(file);
+        if (file.size == 0 || noContent.contains(type)) continue;
+        ++all;
+        sounds += audio.contains(type);
+        photos += photo.contains(type);
+    }
+    const auto isMost = [&](qsizetype count) { return count > 0 && double(count) >= double(all) * 0.6; };
+    if (isMost(sounds))
+        family = CardFamily::sound;
+    else if (isMost(photos) &&
+             hasFolder(scan, [](const QString& path) { return beginsOrHolds(path, u"dcim"_s); }))
+        family = CardFamily::photo;
+    confident = family != CardFamily::unknown;
+}
+
+void CardListing::readOtherClips(const ScanResult& scan) {
+    static const QSet<QString> media{u"mov"_s, u"mp4"_s, u"mxf"_s, u"braw"_s, u"r3d"_s, u"crm"_s,
+                                     u"ari"_s, u"wav"_s, u"bwf"_s, u"mts"_s,  u"avi"_s};
+    clips = CinemaFormats::clips(scan.files, media);
+    for (const ClipRef& clip : std::as_const(clips)) {
+        if (!clip.missingParts || clip.missingParts->isEmpty()) continue;
+        constexpr qsizetype mostNamed = 8;
+        QStringList parts;
+        for (const qint64 part : clip.missingParts->first(std::min(clip.missingParts->size(), mostNamed)))
+            parts << QString::number(part);
+        const QString list =
+            parts.join(u", "_s) + (clip.missingParts->size() > mostNamed ? u" …"_s : QString());
+        issues << Issue(Severity::warning, u"clip-parts-missing"_s,
+                        text(u"Clip %1 ist unvollständig: Teile %2 fehlen oder sind leer. Auf der Kamera "
+                             "prüfen, bevor die Karte formatiert wird."_s,
+                             u"Clip %1 is incomplete: parts %2 are missing or empty. Check in the camera "
+                             "before the card is formatted."_s,
+                             clip.name, list),
+                        clip.mediaPath);
+    }
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Cards/CardInfo.h"
+#include "Scan/ScanResult.h"
+
+// What the list of a card's files tells, before any of them is read.
+struct CardListing {
+    explicit CardListing(const ScanResult& scan);
+
+    CardFamily family = CardFamily::unknown;
+    bool confident = false;     // the family was recognised from clear evidence
+    bool isFromCamera = false;  // by its folders or file names, not only by how many files are of a kind
+    std::optional<QString> letter;
+    std::optional<QString> roll;
+    std::optional<QString> device;
+    QList<ClipRef> clips;  // in the byte order of their paths
+    QList<Issue> issues;   // parts of clips that are missing
+
+private:
+    void readSonyClips(const ScanResult& scan, const QString& clipFolder, const QString& extension);
+    void readSonyFolders(const ScanResult& scan);
+    void recogniseCamera(const ScanResult& scan);
+    void recogniseContent(const ScanResult& scan);
+    void readOtherClips(const ScanResult& scan);
+};

@@ -1,0 +1,114 @@
+#include "Planning/CardOnDrives.h"
+
+#include <QFile>
+#include <QSet>
+#include <filesystem>
+
+#include "Files/RawIO.h"
+#include "Scan/FileScanner.h"
+#include "Support/Paths.h"
+#include "Support/Text.h"
+
+namespace {
+
+// Whether a folder holds anything that somebody put there. One that cannot be listed holds nothing.
+bool nonEmptyDir(const QString& folder) {
+    namespace fs = std::filesystem;
+    std::error_code error;
+    for (fs::directory_iterator entry(QFile::encodeName(folder).toStdString(), error), end;
+         !error && entry != end; entry.increment(error))
+        if (!FileScanner::isSystemName(QFile::decodeName(entry->path().filename().c_str()))) return true;
+    return false;
+}
+
+// Whether a folder holds no other files than those of the card.
+bool holdsOnly(const ScanResult& card, const QString& folder, Heartbeat& heart) {
+    const ScanResult there = FileScanner().scan(folder, [&] { heart.beat(); });
+    if (!there.unreadable.isEmpty()) return false;
+    QSet<QString> paths;  // drives may spell them in another Unicode form
+    for (const ScannedFile& file : card.files) paths.insert(Text::composed(file.relativePath));
+    return std::ranges::all_of(there.files, [&](const ScannedFile& file) {
+        return paths.contains(Text::composed(file.relativePath));
+    });
+}
+
+}  // namespace
+
+template <class Value, class Work>
+Value CardOnDrives::Drive::ask(Value ifSilent, const CardOnDrives& card, Work work) {
+    if (isSilent) return ifSilent;
+    const auto answer = callWhileAlive(card.patience, std::move(work));
+    isSilent = !answer;
+    return answer.value_or(ifSilent);
+}
+
+bool CardOnDrives::Drive::holds(const QString& folder, const CardOnDrives& card) {
+    if (!held.contains(folder))
+        held[folder] = ask(false, card, [folder](Heartbeat&) { return nonEmptyDir(folder); });
+    return held[folder];
+}
+
+CardOnDrives::Comparison CardOnDrives::Drive::compare(const QString& folder, const CardOnDrives& card) {
+    if (!holds(folder, card)) return {};
+    if (!compared.contains(folder))
+        compared[folder] = ask(Comparison(), card, [folder, files = card.scan.files](Heartbeat& heart) {
+            Comparison result;
+            for (const ScannedFile& file : files) {
+                const auto status = RawIO::stat(folder + u'/' + file.relativePath);
+                heart.beat();
+                if (!status) continue;
+                const bool isSame = S_ISREG(status->st_mode) && quint64(status->st_size) == file.size;
+                ++(isSame ? result.same : result.different);
+            }
+            return result;
+        });
+    return compared[folder];
+}
+
+bool CardOnDrives::Drive::canContinue(const QString& folder, bool isOwn, const CardOnDrives& card) {
+    if (!holds(folder, card)) return true;
+    const Comparison found = compare(folder, card);
+    if (found.different > 0) return false;
+    if (isOwn && found.same > 0) return true;
+    return ask(true, card,
+               [folder, scan = card.scan](Heartbeat& heart) { return holdsOnly(scan, folder, heart); });
+}
+
+CardOnDrives::CardOnDrives(const ScanResult& scan, const QList<QString>& roots,
+                           std::chrono::duration<double> patience)
+    : scan(scan), patience(patience) {
+    for (const QString& root : roots) drives.emplace_back(root);
+}
+
+// The answers in the order of the drives.
+template <class Question>
+auto CardOnDrives::askAll(Question question) {
+    std::vector<std::future<std::invoke_result_t<Question, Drive&>>> answers;
+    for (Drive& drive : drives)
+        answers.push_back(std::async(std::launch::async, [&] { return question(drive); }));
+    QList<std::invoke_result_t<Question, Drive&>> result;
+    for (auto& answer : answers) result << answer.get();
+    return result;
+}
+
+QList<QString> CardOnDrives::holding(const QList<QString>& folder) {
+    const QString path = u'/' + folder.join(u'/');
+    const auto answers = askAll([&](Drive& drive) { return drive.holds(drive.root + path, *this); });
+    QList<QString> names;
+    for (size_t i = 0; i < drives.size(); ++i)
+        if (answers[qsizetype(i)]) names << Paths::name(drives[i].root);
+    return names;
+}
+
+qint64 CardOnDrives::matchedFiles(const QList<QString>& folder) {
+    const QString path = u'/' + folder.join(u'/');
+    const auto answers = askAll([&](Drive& drive) { return drive.compare(drive.root + path, *this).same; });
+    return answers.isEmpty() ? 0 : *std::ranges::max_element(answers);
+}
+
+bool CardOnDrives::canContinue(const QList<QString>& folder, bool isOwn) {
+    const QString path = u'/' + folder.join(u'/');
+    return !askAll([&](Drive& drive) {
+                return drive.canContinue(drive.root + path, isOwn, *this);
+            }).contains(false);
+}

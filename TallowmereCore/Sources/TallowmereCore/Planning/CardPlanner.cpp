@@ -1,0 +1,248 @@
+#include "Planning/CardPlanner.h"
+
+#include "Cards/ShootDay.h"
+#include "Planning/CardInspector.h"
+#include "Planning/RollFolder.h"
+#include "Planning/TargetCheck.h"
+#include "Platform/Mounts.h"
+#include "Projects/FolderTemplate.h"
+#include "Scan/Fingerprint.h"
+#include "Support/Numbers.h"
+#include "Support/Paths.h"
+#include "Support/Text.h"
+
+namespace {
+
+// F, S, T and X mean other things.
+const QString cameraLetters = u"ABCDEGHIJKLMNOPQRUVWYZ"_s;
+
+std::optional<QString> given(const std::optional<QString>& text) {
+    return text && !text->isEmpty() ? text : std::nullopt;
+}
+
+// A name without a single character that a folder can have would send the card's files among other rolls.
+std::optional<QString> usableRoll(const std::optional<QString>& roll) {
+    return roll && !FolderTemplate::sanitize(*roll).isEmpty() ? roll : std::nullopt;
+}
+
+QString modelName(const CardInfo& card) {
+    if (card.model) return *card.model;
+    if (card.device) return *card.device;
+    return card.family == CardFamily::unknown ? QString() : displayName(card.family);
+}
+
+std::optional<CameraEntry> knownCamera(const Project& project, const CardInfo& card) {
+    if (card.serial) return project.camera(card.serial);
+    for (const CameraEntry& camera : project.cameras)
+        if (card.model && !camera.serial && camera.model == card.model) return camera;
+    return std::nullopt;
+}
+
+// Whether the project has the camera already. Many cards name no serial.
+bool hasCamera(const Project& project, const CameraEntry& camera) {
+    if (camera.serial) return project.camera(camera.serial).has_value();
+    return std::ranges::any_of(project.cameras, [&](const CameraEntry& other) {
+        return !other.serial && other.letter == camera.letter && other.model == camera.model;
+    });
+}
+
+QString freeLetter(const Project& project, const QList<CardRecord>& cards) {
+    for (const QString letter : cameraLetters) {
+        const auto uses = [&](const auto& camera) { return camera.letter == letter; };
+        if (std::ranges::none_of(project.cameras, uses) && std::ranges::none_of(cards, uses)) return letter;
+    }
+    return u"X"_s;
+}
+
+QString defaultCameraName(CardKind kind, const QString& letter) {
+    return kind == CardKind::video ? letter + u"-Cam"_s : label(kind).de;
+}
+
+// Continues the numbers of the letter's rolls.
+QString nextRoll(const QString& letter, const QList<CardRecord>& cards, const PlanOverrides& overrides) {
+    QList<QString> rolls = overrides.reservedRolls.value_or(QList<QString>());
+    for (const CardRecord& card : cards) rolls << card.roll;
+    qint64 last = 0;
+    for (const QString& roll : std::as_const(rolls))
+        if (roll.startsWith(letter))
+            last = std::max(last, Numbers::whole(QStringView(roll).mid(letter.size(), 3)).value_or(0));
+    return letter + u"%1"_s.arg(last + 1, 3, 10, QLatin1Char('0'));
+}
+
+}  // namespace
+
+CardPlan CardPlanner::plan(const QString& cardRoot, const std::optional<VolumeInfo>& cardVolume,
+                           const ScanResult& scan, Project& project, const History& history,
+                           const QList<QString>& destinationRoots, const PlanOverrides& overrides) const {
+    CardPlan plan;
+    plan.card = CardInspector::inspect(cardRoot, scan, patience);
+    plan.scan = scan;
+    plan.projectID = project.id;
+    plan.cardName = cardVolume ? cardVolume->name : Paths::name(cardRoot);
+    plan.cardVolumeUUID = cardVolume ? cardVolume->uuid : std::nullopt;
+    plan.fingerprint = Fingerprint::compute(scan, plan.cardVolumeUUID);
+    plan.issues = plan.card.issues;
+
+    // A fresh copy is a new one, but the card is still the same.
+    const auto earlier = history.previousRecord(project.id, plan.cardVolumeUUID, scan);
+    if (!overrides.freshCopy.value_or(false)) plan.previous = earlier;
+
+    planDay(plan, earlier, project, overrides);
+    planCamera(plan, earlier, project, history, overrides);
+    planRoll(plan, earlier, history, overrides);
+    planFolders(plan, project, destinationRoots, overrides);
+
+    plan.issues << TargetCheck::check(plan.card, project.targets);
+    if (plan.unknownCamera)
+        plan.issues << Issue(
+            Severity::info, u"unknown-camera"_s,
+            text(u"Kamera nicht erkannt. "
+                 "Die Karte wird als %1 gesichert, danach fragt die App nach dem Namen."_s,
+                 u"Camera not recognized. The card is backed up as %1; the app asks for a name afterwards."_s,
+                 plan.roll));
+    plan.autoStart = plan.card.confident && plan.card.family != CardFamily::unknown &&
+                     (!plan.existingRoll || overrides.existingFolder || overrides.folderName);
+    return plan;
+}
+
+void CardPlanner::planDay(CardPlan& plan, const Earlier& earlier, Project& project,
+                          const PlanOverrides& overrides) const {
+    const QTimeZone timeZone = QTimeZone::systemTimeZone();
+    const auto mount = Mounts::holding(plan.card.root);
+    const auto shot = ShootDay::determine(plan.card, clock.now(), timeZone,
+                                          mount ? Mounts::fileDateZone(*mount) : timeZone);
+    plan.issues << shot.issues;
+    plan.day = overrides.day ? *overrides.day : earlier ? earlier->day : shot.day;
+    if (overrides.dayNumber) project.dayOverrides.insert(plan.day, *overrides.dayNumber);
+    plan.dayNumber = project.dayNumber(plan.day);
+}
+
+void CardPlanner::planCamera(CardPlan& plan, const Earlier& earlier, Project& project, const History& history,
+                             const PlanOverrides& overrides) const {
+    const CardInfo& card = plan.card;
+    const bool isVideo = card.kind == CardKind::video;
+    const auto camera = knownCamera(project, card);
+    plan.model = modelName(card);
+
+    if (!isVideo) {
+        plan.letter = rollPrefix(card.kind);
+        plan.unknownCamera = card.kind == CardKind::unknown;
+    } else if (earlier) {
+        plan.letter = earlier->letter;
+    } else if (card.letterFromNames) {
+        plan.letter = *card.letterFromNames;
+    } else if (camera) {
+        plan.letter = camera->letter;
+    } else if (card.model) {
+        plan.letter = freeLetter(project, history.cards(project.id));
+    } else {
+        plan.letter = u"X"_s;
+        plan.unknownCamera = true;
+    }
+    if (const auto letter = given(overrides.letter)) {
+        plan.letter = letter->toUpper();
+        plan.unknownCamera = false;
+    }
+
+    const HistoryData known = history.data();
+    const auto named = [](const QMap<QString, QString>& names, const std::optional<QString>& key) {
+        return key && names.contains(*key) ? std::optional(names[*key]) : std::nullopt;
+    };
+    const std::optional<QString> names[] = {
+        given(overrides.cameraName),
+        named(known.cameraNamesBySerial, card.serial),
+        named(known.cameraNamesByCard, plan.cardVolumeUUID),
+        earlier ? std::optional(earlier->cameraName) : std::nullopt,
+        camera ? given(camera->name) : std::nullopt,
+        defaultCameraName(card.kind, plan.letter),
+    };
+    plan.cameraName = **std::ranges::find_if(names, [](const auto& name) { return name.has_value(); });
+    if (!isVideo) return;
+
+    const auto rival = std::ranges::find_if(project.cameras, [&](const CameraEntry& other) {
+        return card.serial && other.serial && other.letter == plan.letter &&
+               !Text::equal(*other.serial, *card.serial);
+    });
+    if (rival != project.cameras.end()) {
+        plan.issues << Issue(Severity::warning, u"duplicate-letter"_s,
+                             text(u"Zwei Kameras haben den Buchstaben %1 (Seriennummern %2 und %3). "
+                                  "Beide werden gesichert, diese Kamera bekommt vorläufig den Zusatz %3."_s,
+                                  u"Two cameras use letter %1 (serials %2 and %3). "
+                                  "Both are backed up; this camera gets the suffix %3 for now."_s,
+                                  plan.letter, *rival->serial, *card.serial),
+                             std::nullopt, true);
+        // The name that was learned last time ends in it already.
+        const QString suffix = u'_' + *card.serial;
+        if (!plan.cameraName.endsWith(suffix)) plan.cameraName += suffix;
+    }
+
+    const CameraEntry learned{
+        .letter = plan.letter, .name = plan.cameraName, .model = plan.model, .serial = card.serial};
+    if (!plan.unknownCamera && !camera && !earlier && !hasCamera(project, learned))
+        project.cameras << learned;
+}
+
+void CardPlanner::planRoll(CardPlan& plan, const Earlier& earlier, const History& history,
+                           const PlanOverrides& overrides) const {
+    const auto& fromNames = plan.card.rollFromNames;
+    if (const auto typed = usableRoll(overrides.roll))
+        plan.roll = *typed;
+    else if (const auto before = earlier ? usableRoll(earlier->roll) : std::nullopt)
+        plan.roll = *before;
+    else if (plan.card.kind == CardKind::video && fromNames && fromNames->startsWith(plan.letter))
+        plan.roll = *fromNames;
+    else
+        plan.roll = nextRoll(plan.letter, history.cards(plan.projectID), overrides);
+}
+
+void CardPlanner::planFolders(CardPlan& plan, const Project& project, const QList<QString>& destinationRoots,
+                              const PlanOverrides& overrides) const {
+    const CardKind kind = plan.card.kind;
+    const TemplateValues values{.project = project.name,
+                                .production = project.production,
+                                .day = u"%1"_s.arg(plan.dayNumber, 2, 10, QLatin1Char('0')),
+                                .date = ShootDay::date(plan.day),
+                                .dateString = {},
+                                .cam = kind == CardKind::video ? plan.letter : QString(),
+                                .camname = plan.cameraName,
+                                .model = plan.model,
+                                .roll = plan.roll,
+                                .cardname = plan.cardName,
+                                .type = label(kind).de,
+                                .dit = project.dit,
+                                .location = project.locationFor(plan.day)};
+
+    QList<QString> folder = FolderTemplate::render(project.templates.templateFor(kind), values);
+    const QString roll = FolderTemplate::sanitize(plan.roll);
+    if (folder.isEmpty() || !folder.last().contains(roll)) folder << roll;
+    if (!plan.previous || plan.previous->isUnfinishedCopy()) {
+        const QString typed = FolderTemplate::sanitize(overrides.folderName.value_or(QString()));
+        if (!typed.isEmpty()) folder.last() = typed;
+    }
+    CardOnDrives drives(plan.scan, destinationRoots, patience);
+    const RollFolder decided = RollFolder::decide(folder, plan.roll, plan.previous, overrides, drives);
+    plan.rollComponents = decided.components;
+    plan.existingRoll = decided.existing;
+    plan.resumed = decided.resumed;
+    plan.issues << decided.issues;
+
+    plan.reportComponents = FolderTemplate::render(project.templates.reports, values);
+    if (!plan.reportComponents.isEmpty() &&
+        FolderTemplates::reportFolderNames().contains(plan.reportComponents.last()))
+        plan.reportComponents.last() = FolderTemplates::reportFolderName(project.settings.language);
+    for (const QString& extra : project.templates.extra) {
+        const QList<QString> components = FolderTemplate::render(extra, values);
+        if (!components.isEmpty()) plan.extraFolders << components;
+    }
+}
+
+void CardPlanner::carryOver(const Project& before, const Project& planned, Project& stored) {
+    for (auto day = planned.dayOverrides.begin(); day != planned.dayOverrides.end(); ++day)
+        if (!before.dayOverrides.contains(day.key()) || before.dayOverrides[day.key()] != *day)
+            stored.dayOverrides.insert(day.key(), *day);
+    for (auto day = planned.dayNumbers.begin(); day != planned.dayNumbers.end(); ++day)
+        if (!before.dayNumbers.contains(day.key()) && !stored.dayNumbers.contains(day.key()))
+            stored.dayNumbers.insert(day.key(), *day);
+    for (const CameraEntry& camera : planned.cameras)
+        if (!hasCamera(before, camera) && !hasCamera(stored, camera)) stored.cameras << camera;
+}

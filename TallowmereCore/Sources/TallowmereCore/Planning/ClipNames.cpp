@@ -1,0 +1,55 @@
+#include "Planning/ClipNames.h"
+
+#include <QMap>
+#include <QRegularExpression>
+#include <set>
+
+#include "Cards/CinemaFormats.h"
+
+namespace {
+
+constexpr qint64 widestSeries = 4999;  // numbers further apart count something else
+constexpr qsizetype mostGaps = 100'000;
+constexpr qsizetype mostDescribed = 8;
+
+}  // namespace
+
+std::optional<ParsedClipName> ClipNames::parse(const QString& name) {
+    static const QRegularExpression sony(u"\\A([A-Z])([0-9]{3})[CR]([0-9]{3,4})_[0-9]{6}[A-Z0-9]{2}\\z"_s);
+    const auto match = sony.match(name);
+    if (!match.hasMatch()) return CinemaFormats::parse(name);
+    return ParsedClipName{match.captured(1), match.captured(2).toInt(), match.captured(3).toInt()};
+}
+
+QList<qint64> ClipNames::gaps(const QList<QString>& names) {
+    static const QRegularExpression trailingNumber(u"\\A(.*?)([0-9]{3,5})\\z"_s,
+                                                   QRegularExpression::DotMatchesEverythingOption);
+    QMap<QString, std::set<qint64>> series;
+    for (const QString& name : names) {
+        if (const auto parsed = parse(name)) {
+            series[u"reel "_s + parsed->roll()].insert(parsed->clip);
+        } else if (const auto match = trailingNumber.match(name); match.hasMatch()) {
+            series[u"name "_s + match.captured(1)].insert(match.captured(2).toInt());
+        }
+    }
+    QList<qint64> missing;
+    for (const std::set<qint64>& numbers : std::as_const(series)) {
+        if (*numbers.rbegin() - *numbers.begin() > widestSeries) continue;
+        if (missing.size() > mostGaps) break;  // no camera numbers its clips like that
+        qint64 expected = *numbers.begin();
+        for (const qint64 number : numbers) {
+            for (; expected < number; ++expected) missing << expected;
+            expected = number + 1;
+        }
+    }
+    std::ranges::sort(missing);
+    return missing;
+}
+
+QString ClipNames::describe(const QList<qint64>& numbers) {
+    QStringList shown;
+    for (const qint64 number : numbers.first(std::min(numbers.size(), mostDescribed)))
+        shown << QString::number(number);
+    const QString list = shown.join(u", "_s);
+    return numbers.size() <= mostDescribed ? list : u"%1 … (%2)"_s.arg(list).arg(numbers.size());
+}

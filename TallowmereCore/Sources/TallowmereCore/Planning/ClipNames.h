@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QList>
+
+#include "Cards/ParsedClipName.h"
+
+// What the names of clips tell about a card. Pure functions.
+namespace ClipNames {
+
+// Camera, reel and clip number from the name of a Sony or a cinema camera's clip.
+std::optional<ParsedClipName> parse(const QString& name);
+
+// The clip numbers that are missing within the series that the names form, ascending.
+QList<qint64> gaps(const QList<QString>& names);
+
+// "3, 4, 17"; after the first eight only how many there are: "1, 2, 3, 4, 5, 6, 7, 8 … (12)".
+QString describe(const QList<qint64>& numbers);
+
+}  // namespace ClipNames

@@ -1,0 +1,73 @@
+#include "Planning/QuickCardCheck.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QSet>
+#include <filesystem>
+
+#include "Files/AppLog.h"
+#include "Platform/Mounts.h"
+#include "Support/TimedProbe.h"
+
+namespace {
+
+constexpr int mostEntries = 400;
+constexpr std::chrono::seconds memoryOfSilence(300);
+
+const QSet<QString>& markers() {
+    static const QSet<QString> names{u"DCIM"_s, u"PRIVATE"_s, u"XDROOT"_s,  u"CLIP"_s,
+                                     u"Clip"_s, u"M4ROOT"_s,  u"SONY"_s,    u"CONTENTS"_s,
+                                     u"ARRI"_s, u"ascmhl"_s,  u"SOUNDDEV"_s};
+    return names;
+}
+
+bool isMedia(const QString& name) {
+    static const QSet<QString> extensions{u"mxf"_s, u"mov"_s, u"mp4"_s, u"wav"_s, u"braw"_s,
+                                          u"r3d"_s, u"ari"_s, u"arx"_s, u"crm"_s, u"mts"_s,
+                                          u"jpg"_s, u"arw"_s, u"cr3"_s, u"dng"_s, u"nef"_s};
+    return extensions.contains(QFileInfo(name).suffix().toLower());
+}
+
+}  // namespace
+
+CardAnswer quickCardCheck(const QString& folder, bool markersOnly) {
+    namespace fs = std::filesystem;
+    const fs::path root = QFile::encodeName(folder).toStdString();
+    const auto nameOf = [](const fs::directory_entry& entry) {
+        return QFile::decodeName(entry.path().filename().c_str());
+    };
+
+    std::error_code error;
+    for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error))
+        if (markers().contains(nameOf(*entry))) return CardAnswer::card;
+    if (error) return CardAnswer::none;
+    if (markersOnly) return CardAnswer::noCard;
+
+    // In the order in which the file system delivers them: nothing is listed that is not looked at.
+    constexpr auto options = fs::directory_options::skip_permission_denied;
+    int seen = 0;
+    for (fs::recursive_directory_iterator entry(root, options, error), end;
+         !error && entry != end && seen < mostEntries; entry.increment(error)) {
+        const QString name = nameOf(*entry);
+        if (name.startsWith(u'.')) {
+            entry.disable_recursion_pending();
+            continue;
+        }
+        if (isMedia(name)) return CardAnswer::card;
+        ++seen;
+    }
+    return CardAnswer::noCard;
+}
+
+CardAnswer quickCardCheckWithTimeout(const QString& folder, bool markersOnly,
+                                     std::chrono::duration<double> limit) {
+    // Screens ask every few seconds: a volume that is stuck is left alone until it answers.
+    static TimedProbe<CardAnswer> probe(memoryOfSilence);
+    const auto mount = Mounts::holding(folder);  // another volume may be there by now
+    const QString device = mount ? u"%1:%2 "_s.arg(mount->major).arg(mount->minor) + folder : folder;
+    return probe
+        .ask(
+            device, limit, [=] { return std::optional(quickCardCheck(folder, markersOnly)); },
+            [&] { AppLog::write(u"%1 does not answer, ignored"_s.arg(folder)); })
+        .value_or(CardAnswer::none);
+}

@@ -1,0 +1,256 @@
+#include "Reports/DayClose.h"
+
+#include <errno.h>
+
+#include <QFileInfo>
+#include <thread>
+
+#include "MHL/MHLReader.h"
+#include "MHL/MHLVerifier.h"
+#include "Platform/Disks.h"
+#include "Platform/Mounts.h"
+#include "Support/Paths.h"
+#include "Support/Text.h"
+#include "Support/TimedCall.h"
+
+namespace {
+
+using CopyCheck = DayCloseResult::CopyCheck;
+
+// Of a list of mounted volumes, the one that a path belongs to.
+std::optional<VolumeInfo> volumeHolding(const QString& path, const QList<VolumeInfo>& volumes) {
+    std::optional<VolumeInfo> holder;
+    for (const VolumeInfo& volume : volumes)
+        if (Paths::liesIn(path, volume.mountPath) &&
+            (!holder || volume.mountPath.size() > holder->mountPath.size()))
+            holder = volume;
+    return holder;
+}
+
+// Whether the drive of a copy is connected, whatever is still on it.
+bool isConnected(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
+    if (copy.volumeUUID)
+        return std::any_of(volumes.begin(), volumes.end(),
+                           [&](const VolumeInfo& volume) { return volume.uuid == copy.volumeUUID; });
+    const auto holder = volumeHolding(copy.rollPath, volumes);
+    // Without its drive, a path below /media lies on the system's disk.
+    return holder && Mounts::isExternal(holder->mountPath) == Mounts::isExternal(copy.rollPath);
+}
+
+QString driveKey(const VerifiedCopy& copy) {
+    return copy.volumeUUID.value_or(copy.volumeName);
+}
+
+QString deviceKey(const VerifiedCopy& copy) {
+    return copy.physicalIdentity.isEmpty() ? driveKey(copy) : copy.physicalIdentity;
+}
+
+// The files on which two copies of a card disagree.
+QStringList differences(const MHLReader::Entries& a, const MHLReader::Entries& b) {
+    const auto isEqual = [](const MHLFileEntry& one, const MHLFileEntry& other) {
+        bool isCompared = false;
+        for (const MHLHashValue& hash : one.hashes) {
+            const auto value = other.hash(hash.algorithm);
+            if (!value) continue;
+            if (*value != hash.value) return false;
+            isCompared = true;
+        }
+        return isCompared && one.size == other.size;
+    };
+    QStringList paths;
+    for (auto entry = a.begin(); entry != a.end(); ++entry) {
+        const auto other = b.find(entry.key());
+        if (other == b.end() || !isEqual(*entry, *other)) paths << entry->path;
+    }
+    for (auto entry = b.begin(); entry != b.end(); ++entry)
+        if (!a.contains(entry.key())) paths << entry->path;
+    return paths;
+}
+
+class Check {
+public:
+    Check(const QList<CardRecord>& records, const QList<VolumeInfo>& volumes,
+          const std::shared_ptr<CancelToken>& cancel, const std::optional<Date>& quickSince,
+          const std::function<void(const QString&)>& progress, std::chrono::duration<double> patience)
+        : records(records),
+          volumes(volumes),
+          cancel(cancel),
+          quickSince(quickSince),
+          progress(progress),
+          patience(patience) {}
+
+    DayCloseResult run() {
+        QMap<QString, QList<Work>> devices;
+        for (qsizetype record = 0; record < records.size(); ++record)
+            for (const VerifiedCopy& copy : records[record].copies)
+                devices[deviceKey(copy)] << Work{record, copy};
+        std::vector<std::thread> workers;
+        for (const QList<Work>& works : devices) workers.emplace_back([this, works] { checkDevice(works); });
+        for (std::thread& worker : workers) worker.join();
+        finish();
+        return result;
+    }
+
+private:
+    struct Work {
+        qsizetype record;
+        VerifiedCopy copy;
+    };
+
+    void checkDevice(const QList<Work>& works) {
+        bool isSilent = false;
+        for (const Work& work : works) {
+            if (cancel && cancel->isCancelled()) {
+                const std::lock_guard guard(lock);
+                result.isStopped = true;
+                failedDrives << driveKey(work.copy);
+                continue;
+            }
+            const QString& roll = records[work.record].roll;
+            if (progress) progress(roll + u" – "_s + work.copy.volumeName);
+            CopyCheck check{.roll = roll,
+                            .drive = work.copy.volumeName,
+                            .record = records[work.record].id,
+                            .copy = work.copy};
+            std::optional<MHLReader::Entries> hashes;
+            try {
+                if (isSilent) throw TMError::io({}, ETIMEDOUT);
+                hashes = examine(check);
+            } catch (const std::exception& error) {
+                const auto* known = dynamic_cast<const TMError*>(&error);
+                isSilent = known && known->errorNumber() == ETIMEDOUT;
+                if (!check.root) check.root = work.copy.rollPath;
+                check.result.reset();
+                check.problem = isSilent ? text("Platte antwortet nicht", "drive does not respond")
+                                         : text("Prüfliste nicht lesbar: %1", "Checksum list unreadable: %1",
+                                                errorText(error));
+                const std::lock_guard guard(lock);
+                if (known && known->isCancelled()) result.isStopped = true;
+            }
+            const std::lock_guard guard(lock);
+            (check.passed() ? passedDrives : failedDrives) << driveKey(work.copy);
+            if (check.root) foundRecords << work.record;
+            if (hashes) hashesOfCopies[work.record] << *hashes;
+            result.checks << check;
+        }
+    }
+
+    // Fills the check. Gives what the lists of the copy say, for the comparison with other copies.
+    std::optional<MHLReader::Entries> examine(CopyCheck& check) const {
+        const auto located = callWithin(
+            patience, [copy = check.copy, volumes = volumes] { return DayClose::locate(copy, volumes); },
+            cancel.get());
+        if (!located) throw TMError::io({}, ETIMEDOUT);
+        if (!*located) {
+            check.problem =
+                text("Platte nicht angeschlossen oder Ordner fehlt", "drive not connected or folder missing");
+            check.isFolderGone = isConnected(check.copy, volumes);
+            return std::nullopt;
+        }
+        const QString root = **located;
+        check.root = root;
+        check.isFull = !quickSince || check.copy.verifiedAt < *quickSince;
+        check.result = check.isFull ? MHLVerifier{cancel, nullptr, patience}.verify(root, false, MHLCreator())
+                                    : DayClose::quickVerify(root, cancel, patience);
+        return callWhileAlive(patience, [root](Heartbeat& heart) {
+            const auto beat = [&heart] { heart.beat(); };
+            return MHLReader::latestHashes(MHLReader::fullHistory(root, beat).generations);
+        });
+    }
+
+    void finish() {
+        std::stable_sort(
+            result.checks.begin(), result.checks.end(), [](const CopyCheck& a, const CopyCheck& b) {
+                return a.roll != b.roll ? Text::precedes(a.roll, b.roll) : Text::precedes(a.drive, b.drive);
+            });
+        for (auto copies = hashesOfCopies.begin(); copies != hashesOfCopies.end(); ++copies)
+            for (qsizetype other = 1; other < copies->size(); ++other)
+                for (const QString& path : differences(copies->first(), copies->at(other)))
+                    result.crossMismatches << records[copies.key()].roll + u'/' + path;
+        result.drivesChecked = passedDrives - failedDrives;
+        QSet<QString> away;
+        for (const CopyCheck& check : result.checks)
+            if (!check.root) away << check.drive;
+        result.notConnected = away.values();
+        std::sort(result.notConnected.begin(), result.notConnected.end(), Text::precedes);
+        for (qsizetype record = 0; record < records.size(); ++record)
+            if (!records[record].copies.isEmpty() && !foundRecords.contains(record))
+                result.uncheckedCards << records[record].roll;
+        addIssues();
+    }
+
+    void addIssues() {
+        const auto add = [this](Severity severity, const QString& code, const LText& message,
+                                const std::optional<QString>& path = std::nullopt) {
+            result.issues << Issue(severity, code, message, path);
+        };
+        for (const QString& drive : result.notConnected)
+            add(Severity::warning, u"dayclose-offline"_s,
+                text("„%1“ ist nicht angeschlossen und wurde nicht geprüft. Später unter ‚Platten prüfen‘ "
+                     "nachholen.",
+                     "“%1” is not connected and was not checked. Do it later under ‘Check drives’.", drive));
+        if (!result.uncheckedCards.isEmpty())
+            add(Severity::error, u"dayclose-nocopy"_s,
+                text("Keine Kopie angeschlossen von: %1", "No copy connected for: %1",
+                     result.uncheckedCards.join(u", "_s)));
+        for (const CopyCheck& check : result.checks)
+            if (check.root ? !check.passed() : check.isFolderGone)
+                add(Severity::error, u"dayclose-mhl"_s,
+                    text("%1 auf %2: %3", "%1 on %2: %3", check.roll, check.drive, detail(check)),
+                    check.root.value_or(check.copy.rollPath));
+        if (!result.crossMismatches.isEmpty())
+            add(Severity::error, u"dayclose-cross"_s,
+                text("Platten unterscheiden sich in %1 Datei(en)", "Drives differ in %1 file(s)",
+                     result.crossMismatches.size()));
+    }
+
+    static LText detail(const CopyCheck& check) {
+        if (check.isFolderGone) return text("Ordner fehlt auf der Platte", "folder missing on the drive");
+        if (check.problem) return *check.problem;
+        return text("%1 abweichend, %2 fehlend", "%1 mismatched, %2 missing", check.result->mismatched.size(),
+                    check.result->missing.size());
+    }
+
+    const QList<CardRecord>& records;
+    const QList<VolumeInfo>& volumes;
+    const std::shared_ptr<CancelToken>& cancel;
+    const std::optional<Date>& quickSince;
+    const std::function<void(const QString&)>& progress;
+    const std::chrono::duration<double> patience;
+
+    std::mutex lock;  // guards what follows while the drives are read
+    DayCloseResult result;
+    QSet<QString> passedDrives, failedDrives;
+    QSet<qsizetype> foundRecords;
+    QMap<qsizetype, QList<MHLReader::Entries>> hashesOfCopies;  // by record
+};
+
+}  // namespace
+
+DayCloseResult DayClose::check(const QList<CardRecord>& records, const QList<VolumeInfo>& volumes,
+                               const std::shared_ptr<CancelToken>& cancel,
+                               const std::optional<Date>& quickSince,
+                               const std::function<void(const QString&)>& progress,
+                               std::chrono::duration<double> patience) {
+    return Check(records, volumes, cancel, quickSince, progress, patience).run();
+}
+
+std::optional<QString> DayClose::locate(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
+    if (copy.volumeUUID && copy.pathInVolume) {
+        const auto volume = std::find_if(volumes.begin(), volumes.end(), [&](const VolumeInfo& candidate) {
+            return candidate.uuid == copy.volumeUUID;
+        });
+        if (volume != volumes.end()) {
+            const QString folder = volume->mountPath + u'/' + *copy.pathInVolume;
+            if (QFileInfo::exists(folder)) return folder;
+        }
+    }
+    // Another drive may be mounted there by now, under the same name.
+    const auto holder = volumeHolding(copy.rollPath, volumes);
+    if (copy.volumeUUID && holder && holder->uuid && holder->uuid != copy.volumeUUID) return std::nullopt;
+    return QFileInfo::exists(copy.rollPath) ? std::optional(copy.rollPath) : std::nullopt;
+}
+
+std::optional<QString> DayClose::eject(const QString& mountPath) {
+    return Disks::current()->eject(mountPath, std::chrono::seconds(60));
+}

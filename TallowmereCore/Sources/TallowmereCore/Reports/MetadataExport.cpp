@@ -1,0 +1,230 @@
+#include "Reports/MetadataExport.h"
+
+#include <QUrl>
+#include <cmath>
+
+#include "MHL/XMLOut.h"
+#include "Reports/ReportHTML.h"
+#include "Support/DateText.h"
+#include "Support/Paths.h"
+
+using ReportHTML::fmtRate;
+
+namespace {
+
+constexpr double usualRate = 25;
+
+QString csvRecord(const QStringList& fields) {
+    QStringList written;
+    for (QString field : fields) {
+        if (field.contains(u',') || field.contains(u'"') || field.contains(u'\n') || field.contains(u'\r'))
+            field = u'"' + field.replace(u'"', u"\"\""_s) + u'"';
+        written << field;
+    }
+    return written.join(u',') + u"\r\n"_s;
+}
+
+QString text(const std::optional<Timecode>& timecode) {
+    return timecode ? timecode->description() : QString();
+}
+
+QString text(const std::optional<QString>& value) {
+    return value.value_or(QString());
+}
+
+QString dayTag(const ExportClip& clip) {
+    return u"DT%1"_s.arg(clip.dayNumber, 2, 10, QLatin1Char('0'));
+}
+
+QString modelOf(const ExportClip& clip) {
+    return text(clip.model ? clip.model : clip.meta.model);
+}
+
+// Clips come from outside: a number that is none counts as absent.
+std::optional<double> finite(const std::optional<double>& number) {
+    return number && std::isfinite(*number) ? number : std::nullopt;
+}
+
+std::optional<qint64> lengthInFrames(const ClipMetadata& meta, double rate) {
+    if (meta.durationFrames) return meta.durationFrames;
+    const auto seconds = finite(meta.durationSeconds);
+    const double frames = seconds.value_or(0) * rate;
+    if (!seconds || std::abs(frames) > 1e15) return std::nullopt;
+    return std::llround(frames);
+}
+
+QString endTimecode(const ClipMetadata& meta, double rate) {
+    const auto start = meta.timecode();
+    const auto length = lengthInFrames(meta, rate);
+    if (!start || !length) return {};
+    qint64 end;
+    if (__builtin_add_overflow(start->frames(rate), *length, &end)) return {};
+    return Timecode::from(end, rate, start->dropFrame).description();
+}
+
+QString tracks(const ClipMetadata& meta) {
+    const qint64 channels = meta.audioChannels.value_or(0);
+    return channels < 1 ? u"V"_s : channels == 1 ? u"VA1"_s : u"VA1A2"_s;
+}
+
+// 23.976 and its like are whole rates slowed down by 1000/1001. Cameras round them in different ways.
+QString rateElement(double fps) {
+    const double timebase = std::round(std::clamp(fps, 0.0, 1e9));
+    const double distance = std::abs(fps * 1.001 - timebase);
+    const bool isSlowed = distance < 0.01 && distance < std::abs(fps - timebase);
+    return u"<rate><timebase>%1</timebase><ntsc>%2</ntsc></rate>"_s.arg(QString::number(timebase, 'f', 0),
+                                                                        isSlowed ? u"TRUE"_s : u"FALSE"_s);
+}
+
+QString xml(const QString& value) {
+    return QString::fromUtf8(XMLOut::escape(value));
+}
+
+QString tag(const QString& name, const QString& content) {
+    return u'<' + name + u'>' + content + u"</"_s + name + u'>';
+}
+
+QString tag(const QString& name, qint64 number) {
+    return tag(name, QString::number(number));
+}
+
+QString pathURL(const QString& file) {
+    QString url = QString::fromLatin1(QUrl::fromLocalFile(file).toEncoded());
+    if (url.startsWith(u"file:///"_s)) url.replace(0, 8, u"file://localhost/"_s);
+    return xml(url);
+}
+
+QString xmlClip(const ExportClip& clip, qsizetype number) {
+    const ClipMetadata& meta = clip.meta;
+    const double fps = finite(meta.fps).value_or(usualRate);
+    const QString rate = rateElement(fps);
+    const QString duration = tag(u"duration"_s, lengthInFrames(meta, fps).value_or(0));
+    const QString name = tag(u"name"_s, xml(meta.name));
+    const QString id = QString::number(number);
+
+    QString timecode;
+    if (const auto start = meta.timecode())
+        timecode = tag(u"timecode"_s, rate + tag(u"string"_s, start->description()) +
+                                          tag(u"frame"_s, start->frames(fps)) +
+                                          tag(u"displayformat"_s, start->dropFrame ? u"DF"_s : u"NDF"_s) +
+                                          tag(u"reel"_s, tag(u"name"_s, xml(clip.roll)))) +
+                   u'\n';
+    QString media =
+        tag(u"video"_s, tag(u"samplecharacteristics"_s, rate + tag(u"width"_s, meta.width.value_or(1920)) +
+                                                            tag(u"height"_s, meta.height.value_or(1080))));
+    if (meta.audioChannels > 0) media += tag(u"audio"_s, tag(u"channelcount"_s, *meta.audioChannels));
+
+    QString description = u"Kamera "_s + clip.cameraName + u", Rolle "_s + clip.roll + u", "_s + dayTag(clip);
+    if (meta.colorProfile) description += u", "_s + *meta.colorProfile;
+    if (meta.audioTimecode) description += u", Audio TC "_s + meta.audioTimecode->description();
+
+    const QStringList lines{
+        u"<clip id=\"clip-"_s + id + u"\">"_s,
+        name,
+        duration,
+        rate,
+        u"<in>-1</in><out>-1</out>"_s,
+        u"<media><video><track><clipitem id=\"item-"_s + id + u"\">"_s + name + duration + rate,
+        u"<file id=\"file-"_s + id + u"\">"_s + tag(u"name"_s, xml(Paths::name(clip.file))) +
+            tag(u"pathurl"_s, pathURL(clip.file)) + rate + duration,
+        timecode + tag(u"media"_s, media) + u"</file></clipitem></track></video></media>"_s,
+        tag(u"logginginfo"_s, tag(u"description"_s, xml(description)) +
+                                  u"<scene></scene><shottake></shottake>"_s +
+                                  tag(u"lognote"_s, xml(modelOf(clip)))),
+        tag(u"labels"_s, tag(u"label2"_s, xml(clip.cameraName))),
+        u"</clip>"_s,
+    };
+    return lines.join(u'\n') + u'\n';
+}
+
+}  // namespace
+
+QString MetadataExport::clipCSV(const CardReport& report) {
+    QString list = csvRecord({u"Clip"_s, u"Path"_s, u"Size"_s, u"Hash"_s, u"Codec"_s, u"Resolution"_s,
+                              u"FPS"_s, u"Duration"_s, u"Timecode"_s, u"Audio TC"_s, u"Colour"_s, u"Lens"_s,
+                              u"ISO"_s, u"WB"_s, u"Shutter"_s, u"Test"_s});
+    for (const CardReport::Clip& clip : report.clips) {
+        const ClipMetadata& meta = clip.meta;
+        const bool hasSize = meta.width && meta.height;
+        list += csvRecord(
+            {meta.name, meta.path, QString::number(clip.size), text(clip.hash), text(meta.codec),
+             hasSize ? u"%1x%2"_s.arg(*meta.width).arg(*meta.height) : QString(),
+             meta.fps ? fmtRate(*meta.fps) : QString(), ReportHTML::fmtDuration(meta.durationSeconds),
+             text(meta.fileTimecode), text(meta.audioTimecode), text(meta.colorProfile), text(meta.lens),
+             text(meta.iso), text(meta.whiteBalance), text(meta.shutter),
+             clip.test ? rawValue(clip.test->status) : QString()});
+    }
+    return list;
+}
+
+QString MetadataExport::resolveCSV(const QList<ExportClip>& clips) {
+    QString list = csvRecord({u"File Name"_s, u"Clip Directory"_s, u"Reel Name"_s, u"Camera #"_s,
+                              u"Shoot Day"_s, u"Date Recorded"_s, u"Camera Type"_s, u"Camera Serial #"_s,
+                              u"Gamma Notes"_s, u"Lens Type"_s, u"ISO"_s, u"White Point (Kelvin)"_s,
+                              u"Shutter"_s, u"Start TC"_s, u"Comments"_s});
+    for (const ExportClip& clip : clips) {
+        const ClipMetadata& meta = clip.meta;
+        QStringList comments;
+        if (meta.audioTimecode) comments << u"Audio TC "_s + meta.audioTimecode->description();
+        if (meta.timecodeOffsetFrames) comments << u"TC offset %1 fr"_s.arg(*meta.timecodeOffsetFrames);
+        list += csvRecord(
+            {Paths::name(clip.file), Paths::parent(clip.file), clip.roll, clip.cameraName, dayTag(clip),
+             meta.creationDate ? DateText::local(*meta.creationDate, u"yyyy-MM-dd"_s) : clip.day,
+             modelOf(clip), text(meta.serial), text(meta.colorProfile), text(meta.lens), text(meta.iso),
+             text(meta.whiteBalance), text(meta.shutter), text(meta.fileTimecode), comments.join(u"; "_s)});
+    }
+    return list;
+}
+
+QString MetadataExport::ale(const QList<ExportClip>& clips) {
+    const ClipMetadata first = clips.isEmpty() ? ClipMetadata() : clips.first().meta;
+    const double listRate = finite(first.fps).value_or(usualRate);
+    const qint64 height = first.height.value_or(1080);
+    QStringList lines{
+        u"Heading"_s,
+        u"FIELD_DELIM\tTABS"_s,
+        u"VIDEO_FORMAT\t"_s + (height < 1080   ? u"720"_s
+                               : height < 2160 ? u"1080"_s
+                                               : u"UHD"_s),
+        u"AUDIO_FORMAT\t48khz"_s,
+        u"FPS\t"_s + fmtRate(listRate),
+        QString(),
+        u"Column"_s,
+        u"Name\tTape\tSource File\tStart\tEnd\tTracks\tCamera\tRoll\tShoot Day\tCamera Type\tSerial"
+        "\tColour\tAudio TC\tFPS"_s,
+        QString(),
+        u"Data"_s};
+    for (const ExportClip& clip : clips) {
+        const ClipMetadata& meta = clip.meta;
+        const double rate = finite(meta.fps).value_or(listRate);
+        QStringList values{meta.name,
+                           clip.roll,
+                           Paths::name(clip.file),
+                           text(meta.timecode()),
+                           endTimecode(meta, rate),
+                           tracks(meta),
+                           clip.cameraName,
+                           clip.roll,
+                           dayTag(clip),
+                           modelOf(clip),
+                           text(meta.serial),
+                           text(meta.colorProfile),
+                           text(meta.audioTimecode),
+                           fmtRate(rate)};
+        // The format knows no way to write what separates its cells and lines.
+        for (QString& value : values)
+            for (QChar& c : value)
+                if (c == u'\t' || c == u'\n' || c == u'\r') c = u' ';
+        lines << values.join(u'\t');
+    }
+    return lines.join(u'\n') + u'\n';
+}
+
+QString MetadataExport::fcp7XML(const QList<ExportClip>& clips, const QString& binName) {
+    QString list =
+        u"<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<!DOCTYPE xmeml>\n<xmeml version=\"5\">\n<bin>\n"_s +
+        tag(u"name"_s, xml(binName)) + u"\n<children>\n"_s;
+    qsizetype number = 0;
+    for (const ExportClip& clip : clips) list += xmlClip(clip, ++number);
+    return list + u"</children>\n</bin>\n</xmeml>\n"_s;
+}

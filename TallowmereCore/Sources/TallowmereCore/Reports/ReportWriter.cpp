@@ -1,0 +1,186 @@
+#include "Reports/ReportWriter.h"
+
+#include "Engine/AppleDouble.h"
+#include "Files/AppLog.h"
+#include "Files/AppPaths.h"
+#include "Files/WholeFile.h"
+#include "Hashing/Hashing.h"
+#include "Projects/FolderTemplate.h"
+#include "Reports/ReportHTML.h"
+#include "Support/JSON.h"
+#include "Support/Paths.h"
+#include "Support/ReadFile.h"
+#include "Support/TimedCall.h"
+#include "Volumes/VolumeFolder.h"
+
+namespace {
+
+struct File {
+    QString ending;  // of its name
+    QByteArray content;
+};
+
+void logFailure(const QString& file, const QString& reason) {
+    AppLog::write(u"report "_s + file + u" not written: "_s + reason);
+}
+
+// Replaces an earlier one. False when it was not written in time.
+bool save(const QString& folder, const QString& name, const QByteArray& content) {
+    // A drive that wakes up much later must not replace a newer report.
+    const auto isAwaited = std::make_shared<std::atomic<bool>>(true);
+    const QString path = folder + u'/' + name;
+    try {
+        const auto isWritten = callWithin(devicePatience, [=] {
+            const HeldFolder place = VolumeFolder::make(folder, {});
+            WholeFile file(place, name);
+            file.write(content);
+            file.flush();
+            if (*isAwaited) file.putInPlace(true);
+        });
+        *isAwaited = false;
+        if (!isWritten) logFailure(path, u"the drive does not answer"_s);
+        return isWritten.has_value();
+    } catch (const std::exception& error) {
+        logFailure(path, errorDescription(error));
+        return false;
+    }
+}
+
+void write(const QList<File>& files, const QString& base, const QList<QString>& folders,
+           WrittenReport& written) {
+    for (const File& file : files) {
+        const QString hash = SHA256::hex(file.content);
+        for (const QString& folder : folders) {
+            const QString name = base + file.ending;
+            if (!save(folder, name, file.content)) continue;
+            const QString path = folder + u'/' + name;
+            written.files << path;
+            written.sha256[path] = hash;
+            callWithin(devicePatience, [folder] {
+                AppleDouble::sweep(folder, false);
+                AppleDouble::sweepAncestors(folder);
+            });
+        }
+    }
+}
+
+// A name that still fits with what is added to it.
+QString stem(const QString& name) {
+    return Paths::shortened(FolderTemplate::sanitize(name), 200);
+}
+
+template <class Report>
+void addJSON(const Report& report, QList<File>& files) {
+    try {
+        files << File{u".json"_s, jsonText(toJSON(report, DateForm::iso8601))};
+    } catch (const TMError& error) {  // then an earlier file stays as it is
+        logFailure(u".json"_s, error.description());
+    }
+}
+
+// People get one file on each drive, the local folder gets all of them.
+WrittenReport writeAll(QList<File> files, const std::optional<QByteArray>& pdf, const QString& base,
+                       const QList<QString>& reportDirs, const std::optional<QString>& local) {
+    if (pdf) files << File{u".pdf"_s, *pdf};
+    WrittenReport written;
+    write({pdf ? files.last() : files.first()}, base, reportDirs, written);
+    if (local) write(files, base, {*local}, written);
+    return written;
+}
+
+QString suffix(ReportWriter::Kind kind, ReportLanguage language) {
+    if (kind == ReportWriter::Kind::card) return LText{u"_Kartenbericht"_s, u"_Card_Report"_s}.text(language);
+    return LText{u"_Tagesbericht"_s, u"_Day_Report"_s}.text(language);
+}
+
+// Two cameras with the same letter bring two cards A001 on one day. The second one's reports are called
+// A001_2, and stay so: the JSON in the local folder says whose a name is.
+class CardNames {
+public:
+    QString choose(const CardReport& report, const QString& folder) {
+        const QString roll = stem(report.roll);
+        if (!report.recordID) return roll;
+        const std::lock_guard guard(lock);
+        for (int number = 1;; ++number) {
+            const QString name = number == 1 ? roll : roll + u"_%1"_s.arg(number);
+            const auto owner = ownerOf(folder + u'/' + name);
+            if (owner && owner != report.recordID) continue;
+            taken[folder + u'/' + name] = *report.recordID;
+            return name;
+        }
+    }
+
+private:
+    std::optional<QUuid> ownerOf(const QString& path) const {
+        if (const auto known = taken.find(path); known != taken.end()) return *known;
+        constexpr qint64 largest = 500'000'000;
+        for (const ReportLanguage language : allCases<ReportLanguage>()) {
+            try {
+                const Json report = parseJSON(
+                    readFile(path + suffix(ReportWriter::Kind::card, language) + u".json"_s, largest));
+                if (report.contains("recordID")) return fromJSON<QUuid>(report["recordID"]);
+            } catch (const TMError&) {  // no report, or none that says whose it is
+            }
+        }
+        return std::nullopt;
+    }
+
+    std::mutex lock;  // guards what follows: two cards may finish at once
+    QMap<QString, QUuid> taken;
+};
+
+}  // namespace
+
+QString ReportWriter::localRoot() {
+    return AppPaths::support() + u"/Berichte"_s;
+}
+
+std::optional<QString> ReportWriter::dayFolder(const QString& project, const QString& day) {
+    QList<QString> names{FolderTemplate::sanitize(project), day};
+    if (names.first().isEmpty()) names.removeFirst();
+    try {
+        return FolderTemplate::resolve(localRoot(), names);
+    } catch (const TMError& error) {
+        AppLog::write(u"no local report folder: "_s + error.description());
+        return std::nullopt;
+    }
+}
+
+WrittenReport ReportWriter::writeCard(const CardReport& report, const QList<QString>& reportDirs,
+                                      const QString& project, const std::optional<QByteArray>& pdf) {
+    static CardNames names;
+    const auto local = dayFolder(project, report.day);
+    const QString name = names.choose(report, local.value_or(QString()));
+    QList<File> files{{u".html"_s, ReportHTML::card(report).toUtf8()}};
+    CardReport withoutStills = report;
+    for (CardReport::Clip& clip : withoutStills.clips) clip.stillJPEG.reset();
+    addJSON(withoutStills, files);
+    files << File{u".csv"_s, MetadataExport::clipCSV(report).toUtf8()};
+    return writeAll(files, pdf, name + suffix(Kind::card, report.language), reportDirs, local);
+}
+
+WrittenReport ReportWriter::writeDay(const DayReport& report, const QList<QString>& reportDirs,
+                                     const std::optional<QByteArray>& pdf) {
+    QList<File> files{{u".html"_s, ReportHTML::day(report).toUtf8()}};
+    addJSON(report, files);
+    const QString name = u"DT%1_"_s.arg(report.dayNumber, 2, 10, QLatin1Char('0')) + report.day;
+    return writeAll(files, pdf, baseName(Kind::day, name, report.language), reportDirs,
+                    dayFolder(report.project, report.day));
+}
+
+QList<QString> ReportWriter::writeExports(const QList<ExportClip>& clips, const QList<QString>& dirs,
+                                          const QString& name) {
+    const QList<File> lists{{u"_Resolve.csv"_s, MetadataExport::resolveCSV(clips).toUtf8()},
+                            {u".ale"_s, MetadataExport::ale(clips).toUtf8()},
+                            {u"_Premiere_FCP7.xml"_s, MetadataExport::fcp7XML(clips, name).toUtf8()}};
+    const QString base = stem(name);
+    QList<QString> written;
+    for (const QString& folder : dirs)
+        for (const File& list : lists)
+            if (save(folder, base + list.ending, list.content)) written << folder + u'/' + base + list.ending;
+    return written;
+}
+
+QString ReportWriter::baseName(Kind kind, const QString& name, ReportLanguage language) {
+    return stem(name) + suffix(kind, language);
+}

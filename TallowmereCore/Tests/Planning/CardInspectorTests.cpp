@@ -1,0 +1,176 @@
+#include "Planning/CardInspector.h"
+
+#include <gtest/gtest.h>
+
+#include "Kit/CameraFiles.h"
+#include "Kit/TemporaryFolder.h"
+#include "Kit/TestFiles.h"
+#include "Planning/ClipNames.h"
+#include "Planning/SonyMediaProfile.h"
+#include "Planning/SoundDevice.h"
+#include "Scan/FileScanner.h"
+
+namespace {
+
+CardInfo inspect(const TemporaryFolder& card) {
+    return CardInspector::inspect(card.path(), FileScanner().scan(card.path()));
+}
+
+QStringList codes(const QList<Issue>& issues) {
+    QStringList codes;
+    for (const Issue& issue : issues) codes << (issue.path ? issue.code + u' ' + *issue.path : issue.code);
+    return codes;
+}
+
+TEST(CardInspector, KnowsEveryFamily) {
+    struct Case {
+        QList<const char*> paths;
+        CardFamily family;
+        qsizetype clips;
+        std::optional<QString> letter = std::nullopt;
+    };
+    const Case cases[] = {
+        {{"XDROOT/Clip/A001C001_260301AB.MXF", "M4ROOT/CLIP/C0001.MP4"}, CardFamily::sonyXDCAM, 1, "A"},
+        {{"PRIVATE/M4ROOT/CLIP/C0001.MP4"}, CardFamily::sonyXAVCS, 1},
+        {{"B007C001_M4/Clip/C0001.mp4"}, CardFamily::sonyXAVCS, 1, "B"},
+        {{"A/x_001.r3d", "A/y.braw"}, CardFamily::red, 2},
+        {{"A001_08121708_C001.braw"}, CardFamily::braw, 1, "A"},
+        {{"A001/Seq/A.0000100.arx", "A001/Seq/A.0000101.arx"}, CardFamily::arri, 1},
+        {{"a001c001_240101_r1ab.MOV"}, CardFamily::arri, 1},
+        {{"CONTENTS/CLIPS001/x/SC1_A_T1.MXF", "CONTENTS/CLIPS001/x/SC2_A_T3.MXF"}, CardFamily::canon, 2, "A"},
+        {{"CONTENTS/CLIPS001/x/SC1_A_B.MXF"}, CardFamily::canon, 1},
+        {{"DCIM/100GOPRO/x.mp4"}, CardFamily::gopro, 1},
+        {{"GX010001.MP4"}, CardFamily::gopro, 1},
+        {{"DCIM/dji_0001.mov"}, CardFamily::dji, 1},
+        {{"1.wav", "2.wav", "3.wav", "a.x", "b.x", "c.xml"}, CardFamily::sound, 3},
+        {{"1.wav", "2.wav", "a.x", "b.x", "SC1_A_T1.mov"}, CardFamily::unknown, 3},
+        {{"DCIM/1.arw", "DCIM/1.jpg"}, CardFamily::photo, 0},
+        {{"Bilder/1.jpg"}, CardFamily::unknown, 0},
+        {{}, CardFamily::unknown, 0},
+    };
+    for (const Case& test : cases) {
+        const TemporaryFolder card;
+        for (const char* path : test.paths) TestFiles::write(card.path(path), "x");
+        const CardInfo info = inspect(card);
+        const QString name = test.paths.isEmpty() ? QString() : test.paths.first();
+        EXPECT_EQ(info.family, test.family) << name.toStdString();
+        EXPECT_EQ(info.kind, kind(test.family));
+        EXPECT_EQ(info.clips.size(), test.clips) << name.toStdString();
+        EXPECT_EQ(info.letterFromNames, test.letter) << name.toStdString();
+        EXPECT_EQ(info.confident, test.family != CardFamily::unknown);
+        EXPECT_EQ(codes(info.issues).contains("unknown-card"), test.family == CardFamily::unknown);
+    }
+}
+
+TEST(CardInspector, ReadsASonyCard) {
+    const TemporaryFolder card;
+    const QString clips = card.path("XDROOT/Clip/");
+    CameraFiles::makeSonyClip(card.path(), "B002C001_260301AB", {.serial = "2"});
+    CameraFiles::makeSonyClip(card.path(), "A001C001_260301AB", {.serial = "9"});
+    TestFiles::write(clips + "A001C004_260301AB.mxf", CameraFiles::mxf());
+    TestFiles::write(clips + "a001c004_260301abm01.xml", "damaged");  // is there all the same
+    TestFiles::write(clips + "A001C005_260301AB.MXF", "");
+    TestFiles::write(clips + "A001C006_260301ABM01.XML", "x");
+    TestFiles::write(clips + "A001C007_260301AB.RSV", "x");
+    TestFiles::write(card.path("PRIVATE/SONY/X.IND"), "");
+    TestFiles::write(card.path("SonyCard.ind"), "");
+    TestFiles::write(card.path(".hidden"), "");
+    TestFiles::write(card.path("notes.ind"), "");
+    TestFiles::write(
+        card.path("XDROOT/MEDIAPRO.XML"),
+        R"(<Profile><SystemInfo/><System systemId=" 42 " systemKind="ILME-FX9 ver.1"/></Profile>)");
+    const CardInfo info = inspect(card);
+    EXPECT_EQ(info.model, "FX6");
+    EXPECT_EQ(info.modelRaw, "ILME-FX6V");
+    EXPECT_EQ(info.manufacturer, "Sony");
+    EXPECT_EQ(info.serial, "9");  // of the first clip
+    EXPECT_EQ(info.systemId, "42");
+    EXPECT_EQ(info.rollFromNames, "A001");
+    EXPECT_EQ(info.clipNumberGaps, (QList<qint64>{2, 3}));
+    ASSERT_EQ(info.clips.size(), 4);
+    EXPECT_EQ(info.clips[1].sidecarPath, "XDROOT/Clip/a001c004_260301abm01.xml");
+    EXPECT_EQ(codes(info.issues), (QStringList{
+                                      "clip-no-sidecar XDROOT/Clip/A001C005_260301AB.MXF",
+                                      "sidecar-no-clip XDROOT/Clip/A001C006_260301ABM01.XML",
+                                      "multiple-serials",
+                                      "multiple-rolls",
+                                      "clip-gap",
+                                      "zero-byte XDROOT/Clip/A001C005_260301AB.MXF",
+                                      "zero-byte-file notes.ind",
+                                      "incomplete-clip XDROOT/Clip/A001C007_260301AB.RSV",
+                                      "incomplete-clip XDROOT/Clip/A001C005_260301AB.MXF",
+                                  }));
+}
+
+TEST(CardInspector, TellsVeniceByItsCodec) {
+    const TemporaryFolder card;
+    CameraFiles::makeSonyClip(card.path(), "A001C001_260301AB", {.codec = "X-OCN_ST"});
+    EXPECT_EQ(inspect(card).family, CardFamily::sonyVeniceXOCN);
+}
+
+TEST(CardInspector, NamesTheMissingPartsOfAClip) {
+    const TemporaryFolder card;
+    for (const char* part : {"001", "011"})
+        TestFiles::write(card.path("A001_C001_0101AB_%1.R3D").arg(part), "x");
+    const auto issues = inspect(card).issues;
+    ASSERT_EQ(codes(issues), QStringList{"clip-parts-missing A001_C001_0101AB_001.R3D"});
+    EXPECT_EQ(
+        issues[0].message.en,
+        "Clip A001_C001_0101AB is incomplete: parts 2, 3, 4, 5, 6, 7, 8, 9 … are missing or empty. Check in "
+        "the camera before the card is formatted.");
+}
+
+TEST(ClipNames, FindsGapsWithinEachSeries) {
+    struct Case {
+        QStringList names;
+        const char* gaps;
+    };
+    const Case cases[] = {
+        {{"A001C001_230101AB", "B001C003_230101AB", "B001C001_230101AB", "A001C002_230101AB"}, "2"},
+        {{"CLIP0001", "CLIP0004", "CLIP0004"}, "2, 3"},
+        {{"CLIP0001", "CLIP7000"}, ""},
+        {{"A001C001_230101AB\n", "A001C003_230101AB"}, ""},  // the first is no clip's name
+        {{"x001", "x014"}, "2, 3, 4, 5, 6, 7, 8, 9 … (12)"},
+        {{"A", "12"}, ""},
+    };
+    for (const Case& test : cases)
+        EXPECT_EQ(ClipNames::describe(ClipNames::gaps(test.names)), test.gaps) << test.names[0].toStdString();
+    EXPECT_EQ(ClipNames::parse("B012R0034_230101X1"), (ParsedClipName{"B", 12, 34}));
+    EXPECT_EQ(ClipNames::parse("a001c002_230101ab"), std::nullopt);
+}
+
+TEST(SonyMediaProfile, TakesTheFirstUsableFile) {
+    const TemporaryFolder card;
+    const auto profile = [](const char* kind) { return QByteArray("<System systemKind=\"") + kind + "\">"; };
+    TestFiles::write(card.path("PRIVATE/M4ROOT/MEDIAPRO.XML"), profile("  "));
+    TestFiles::write(card.path("M4ROOT/MEDIAPRO.XML"), profile("BIG") + QByteArray(1'000'000, ' '));
+    TestFiles::write(card.path("XDROOT/MEDIAPRO.XML"), profile("MODEL-1 Ver.2"));
+    TestFiles::write(card.path("X/BROOT/MediaPro.xml"), profile("MODEL-2 ver.2"));
+    EXPECT_EQ(SonyMediaProfile::read(card.path()), (SonyMediaProfile::Info{"MODEL-1 Ver.2", std::nullopt}));
+    EXPECT_EQ(SonyMediaProfile::read(card.path(), {"a", "X/BROOT/MediaPro.xml"})->modelRaw, "MODEL-2");
+    EXPECT_FALSE(SonyMediaProfile::parse("<System a=\"1\"><System systemKind=\"late\">"));
+}
+
+TEST(SoundDevice, NamesTheRecorder) {
+    const std::pair<const char*, const char*> names[] = {
+        {"Mixer 8 A1B2C3D4", "Mixer 8"},
+        {" Recorder  0012345", "Recorder"},
+        {"Unit SN12", "Unit SN12"},
+        {"8AB12CD34", "8AB12CD34"},
+        {"Recorder 12345-67", "Recorder 12345-67"},
+        {"", ""},
+    };
+    for (const auto& [name, stripped] : names) EXPECT_EQ(SoundDevice::stripSerial(name), stripped);
+
+    const TemporaryFolder card;
+    TestFiles::write(card.path("T001.WAV"),
+                     "RIFF....WAVEbext" + QByteArray::fromHex("5a010000") + QByteArray(256, 0) +
+                         QByteArray("SoundDev: Mixer 8 4FA3B2C1").leftJustified(90, 0));
+    EXPECT_EQ(inspect(card).device, "SoundDev: Mixer 8 4FA3B2C1");
+    TestFiles::make(card.path(), {{"SOUNDDEV/"}});
+    const CardInfo info = inspect(card);
+    EXPECT_EQ(info.device, "Mixer 8");
+    EXPECT_EQ(info.model, "Mixer 8");
+}
+
+}  // namespace

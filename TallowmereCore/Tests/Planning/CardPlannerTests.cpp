@@ -1,0 +1,303 @@
+#include "Planning/CardPlanner.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+
+#include "Kit/CameraFiles.h"
+#include "Kit/TemporaryFolder.h"
+#include "Kit/TestDrive.h"
+#include "Kit/TestFiles.h"
+#include "Projects/ProjectStore.h"
+#include "Scan/FileScanner.h"
+#include "Support/ISO8601.h"
+
+namespace {
+
+QStringList codes(const QList<Issue>& issues) {
+    QStringList codes;
+    for (const Issue& issue : issues) codes << issue.code;
+    return codes;
+}
+
+class CardPlannerTest : public testing::Test {
+protected:
+    TemporaryFolder support, card, driveA, driveB;
+    History history{support.path("history.json")};
+    Project project{"Film"};
+    PlanOverrides overrides;
+    VolumeInfo volume{.name = "Untitled", .uuid = "CARD-1"};
+    FixedClock clock{*ISO8601::parse("2026-03-02T12:00:00Z")};
+
+    CardPlannerTest() { project.templates.video = "{roll}"; }
+
+    void shoot(const QString& clip, const QString& serial = "1") {
+        CameraFiles::makeSonyClip(card.path(), clip, {.serial = serial});
+    }
+
+    // A card whose files name no camera.
+    void make(const QStringList& names) {
+        for (const QString& name : names) TestFiles::write(card.path(name), CameraFiles::movie());
+    }
+
+    CardPlan plan() {
+        return CardPlanner(clock).plan(card.path(), volume, FileScanner().scan(card.path()), project, history,
+                                       {driveA.path(), driveB.path()}, overrides);
+    }
+
+    // As the copy leaves it.
+    CardRecord remember(const CardPlan& plan, bool isFinished) {
+        CardRecord record{.projectID = project.id,
+                          .cardVolumeUUID = plan.cardVolumeUUID,
+                          .fingerprint = plan.fingerprint,
+                          .letter = plan.letter,
+                          .cameraName = plan.cameraName,
+                          .roll = plan.roll,
+                          .day = plan.day,
+                          .status = isFinished ? CardStatus::verified : CardStatus::partial,
+                          .rollFolder = plan.rollComponents};
+        if (isFinished)
+            for (const ScannedFile& file : plan.scan.files) record.files.insert(file.relativePath, file.size);
+        history.upsert(record);
+        return record;
+    }
+
+    static void copy(const CardPlan& plan, const QString& folder, qsizetype count) {
+        for (const ScannedFile& file : plan.scan.files.first(count))
+            TestFiles::write(folder + '/' + file.relativePath,
+                             TestFiles::read(plan.card.root + '/' + file.relativePath));
+    }
+};
+
+TEST_F(CardPlannerTest, PlansANewCard) {
+    project.templates = FolderTemplates();
+    project.templates.extra = {"{cam}/{type}", "{dit}"};
+    project.settings.language = ReportLanguage::en;
+    project.targets.fps = "50";
+    shoot("C001C001_260301AB");
+    const CardPlan plan = this->plan();
+    EXPECT_EQ(plan.day, "2026-03-01");
+    EXPECT_EQ(plan.rollPath(), "Film/DT01_2026-03-01/C-Cam_FX6/C001");
+    EXPECT_EQ(plan.reportComponents.join('/'), "Film/DT01_2026-03-01/Z_Copy_Report");
+    EXPECT_EQ(plan.extraFolders, (QList<QList<QString>>{{"C", "Video"}}));
+    EXPECT_EQ(plan.cardName, "Untitled");
+    EXPECT_EQ(codes(plan.issues), QStringList{"target-fps"});
+    EXPECT_TRUE(plan.autoStart);
+    ASSERT_EQ(project.cameras.size(), 1);
+    EXPECT_EQ(project.cameras[0].serial, "1");
+    EXPECT_EQ(project.dayNumbers, (QMap<QString, qint64>{{"2026-03-01", 1}}));
+}
+
+// What the cards of all families lead to when nothing else is known.
+TEST_F(CardPlannerTest, NamesEveryKindOfCard) {
+    struct Case {
+        QStringList files;
+        const char* camera;
+        const char* roll;
+        qsizetype learned;
+    };
+    const Case cases[] = {
+        {{"a.wav"}, "Ton", "T001", 0},
+        {{"DCIM/a.jpg"}, "Foto", "F001", 0},
+        {{"a.xyz"}, "Unbekannt", "X001", 0},
+        {{"GX01.mp4"}, "B-Cam", "B001", 1},                 // the first free letter
+        {{"CONTENTS/CLIPS001/a.mp4"}, "X-Cam", "X001", 0},  // a camera without a name
+        {{"A001_08121708_C001.braw"}, "A-Cam", "A001", 1},
+    };
+    for (const Case& test : cases) {
+        const TemporaryFolder card;
+        for (const QString& file : test.files) TestFiles::write(card.path(file), CameraFiles::movie());
+        Project project = this->project;
+        project.cameras = {{.letter = "A", .model = "other"}};
+        const CardPlan plan = CardPlanner(clock).plan(
+            card.path(), std::nullopt, FileScanner().scan(card.path()), project, history, {}, {});
+        EXPECT_EQ(plan.cameraName, test.camera);
+        EXPECT_EQ(plan.roll, test.roll);
+        EXPECT_EQ(project.cameras.size(), 1 + test.learned) << test.camera;
+        EXPECT_EQ(codes(plan.issues).contains("unknown-camera"), plan.letter == "X");
+    }
+}
+
+TEST_F(CardPlannerTest, PlanningAgainChangesNothing) {
+    make({"A001_08121708_C001.braw"});  // names no serial and no model
+    plan();
+    plan();
+    EXPECT_EQ(project.cameras.size(), 1);
+
+    // Two cameras with one letter: the second is told apart by its serial, once.
+    project.cameras = {{.letter = "A", .name = "A-Cam", .serial = "other"}};
+    shoot("A001C001_260301AB", "123");
+    EXPECT_EQ(plan().cameraName, "A-Cam_123");
+    const CardPlan again = plan();
+    EXPECT_EQ(again.cameraName, "A-Cam_123");
+    EXPECT_TRUE(codes(again.issues).contains("duplicate-letter"));
+    EXPECT_EQ(project.cameras.size(), 2);
+}
+
+TEST_F(CardPlannerTest, FollowsTheUser) {
+    make({"CONTENTS/CLIPS001/a.mp4"});
+    overrides = {.cameraName = "Drohne", .letter = "b", .roll = "R/7", .dayNumber = 7, .day = "2026-02-28"};
+    const CardPlan plan = this->plan();
+    EXPECT_EQ(plan.letter, "B");
+    EXPECT_FALSE(plan.unknownCamera);
+    EXPECT_EQ(plan.cameraName, "Drohne");
+    EXPECT_EQ(plan.dayNumber, 7);
+    EXPECT_EQ(plan.rollPath(), "R-7");
+    EXPECT_EQ(project.dayOverrides, (QMap<QString, qint64>{{"2026-02-28", 7}}));
+    EXPECT_EQ(project.cameras[0].letter, "B");
+
+    overrides.roll = "...";  // nothing that a folder could be called
+    history.upsert({.projectID = project.id, .roll = "B010"});
+    overrides.reservedRolls = {"B011", "C099", "Bxyz"};
+    EXPECT_EQ(this->plan().rollPath(), "B012");
+    overrides.folderName = " Mein/Ordner ";
+    EXPECT_EQ(this->plan().rollPath(), "Mein-Ordner");
+}
+
+TEST_F(CardPlannerTest, AKnownCardKeepsWhatItHad) {
+    shoot("A001C001_260301AB");
+    CardRecord record = remember(plan(), true);
+    record.day = "2026-02-01";
+    record.roll = "A009";
+    record.cameraName = "Steadicam";
+    record.copies = {{.pathInVolume = "Old/A009"}};
+    history.upsert(record);
+    const CardPlan known = plan();
+    EXPECT_EQ(known.day, "2026-02-01");
+    EXPECT_EQ(known.cameraName, "Steadicam");
+    EXPECT_EQ(known.rollPath(), "Old/A009");
+    EXPECT_EQ(known.previous->id, record.id);
+
+    // A path to the drive's root, or out of it, is none.
+    record.copies = {{.pathInVolume = "/"}};
+    record.rollFolder = QList<QString>{"..", "A"};
+    history.upsert(record);
+    EXPECT_EQ(plan().rollPath(), "A009");
+
+    copy(known, driveA.path("A009"), 1);
+    overrides.freshCopy = true;
+    const CardPlan fresh = plan();
+    EXPECT_FALSE(fresh.previous);
+    EXPECT_EQ(fresh.day, "2026-02-01");
+    EXPECT_EQ(fresh.rollPath(), "A009_2");
+    EXPECT_TRUE(codes(fresh.issues).contains("roll-partial"));
+    EXPECT_FALSE(fresh.autoStart);
+}
+
+TEST_F(CardPlannerTest, AsksWhenAPartOfTheCardIsThere) {
+    shoot("A001C001_260301AB");
+    copy(plan(), driveB.path("A001"), 1);
+    CardPlan plan = this->plan();
+    EXPECT_EQ(plan.rollPath(), "A001_2");
+    EXPECT_EQ(plan.existingRoll, (ExistingRollFolder{"A001", {driveB.path().section('/', -1)}, 1, 2}));
+    EXPECT_EQ(codes(plan.issues), QStringList{"roll-partial"});
+    EXPECT_FALSE(plan.autoStart);
+
+    overrides.existingFolder = ExistingFolderChoice::addMissing;
+    plan = this->plan();
+    EXPECT_EQ(plan.rollPath(), "A001");
+    EXPECT_EQ(codes(plan.issues), QStringList{"roll-add-missing"});
+    EXPECT_TRUE(plan.existingRoll);
+    EXPECT_TRUE(plan.autoStart);
+
+    overrides.existingFolder = ExistingFolderChoice::newFolder;
+    plan = this->plan();
+    EXPECT_EQ(plan.rollPath(), "A001_2");
+    EXPECT_TRUE(plan.issues.isEmpty());
+}
+
+TEST_F(CardPlannerTest, MixesNoCards) {
+    shoot("A001C001_260301AB");
+    TestFiles::write(driveA.path("A001/.DS_Store"), "x");
+    TestFiles::write(driveA.path("A001/._a"), "x");
+    TestFiles::write(driveA.path("A001/.a.1.tmpart"), "x");
+    EXPECT_EQ(plan().rollPath(), "A001");
+    TestFiles::write(driveA.path("A001/other.mov"), "x");
+    EXPECT_EQ(plan().rollPath(), "A001_2");
+    TestFiles::write(driveB.path("A001_2/other.mov"), "x");
+    overrides.reservedFolders = {"a001_3"};  // of a card that waits
+    const CardPlan plan = this->plan();
+    EXPECT_EQ(plan.rollPath(), "A001_4");
+    EXPECT_FALSE(plan.existingRoll);
+    ASSERT_EQ(codes(plan.issues), QStringList{"roll-exists"});
+    EXPECT_TRUE(plan.issues[0].requiresAck);
+}
+
+TEST_F(CardPlannerTest, GoesOnWithAnInterruptedCopy) {
+    shoot("A001C001_260301AB");
+    const CardPlan first = plan();
+    CardRecord record = remember(first, false);
+    overrides.reservedFolders = {"A001"};  // its own folder all the same
+    copy(first, driveA.path("A001"), 1);
+    TestFiles::write(driveA.path("A001/ascmhl/list.mhl"), "x");
+    TestFiles::write(driveA.path("A001/more.txt"), "x");
+    CardPlan plan = this->plan();
+    EXPECT_EQ(plan.rollPath(), "A001");
+    EXPECT_EQ(plan.resumed, (ResumedCopy{"A001", 1, 2}));
+    EXPECT_EQ(codes(plan.issues), QStringList{"copy-resumed"});
+    EXPECT_TRUE(plan.autoStart);
+
+    // Without a folder of its own, nothing else may lie there.
+    record.rollFolder.reset();
+    history.upsert(record);
+    overrides.reservedFolders.reset();
+    EXPECT_EQ(this->plan().rollPath(), "A001_2");
+    QFile::remove(driveA.path("A001/more.txt"));
+    EXPECT_EQ(this->plan().rollPath(), "A001");
+
+    // A file of another size belongs to something else.
+    record.rollFolder = QList<QString>{"A001"};
+    history.upsert(record);
+    TestFiles::write(driveB.path("A001/XDROOT/Clip/A001C001_260301AB.MXF"), "x");
+    plan = this->plan();
+    EXPECT_EQ(plan.rollPath(), "A001_2");
+    EXPECT_EQ(codes(plan.issues), (QStringList{"roll-exists", "copy-resumed"}));
+    EXPECT_EQ(plan.resumed->matchedFiles, 0);
+}
+
+TEST_F(CardPlannerTest, DoesNotWaitForSilentDevices) {
+    NEEDS_DISKS();
+    TestDrive reader({.name = "READER", .faulty = true}), stuck({.name = "STUCK", .faulty = true});
+    const QByteArray large = TestFiles::content(4'000'000);
+    for (const char* serial : {"1", "2222222222222222", "3"})
+        CameraFiles::makeSonyClip(reader.path(), u"A00%1C001_260301AB"_s.arg(serial[0]), {.serial = serial},
+                                  large);
+    TestFiles::write(stuck.path("A001/other.mov"), "x");
+    const ScanResult scan = FileScanner().scan(reader.path());
+    for (TestDrive* drive : {&reader, &stuck}) {
+        drive->eject();
+        drive->connect();
+    }
+    reader.faults().strike(Fault::Hang, Transfer::Read, "2222222222222222");
+    stuck.faults().strike(Fault::Hang, Transfer::Read);
+
+    TestFiles::write(driveA.path("A001/other.mov"), "x");
+    const CardPlan plan =
+        CardPlanner(clock, std::chrono::seconds(1))
+            .plan(reader.path(), volume, scan, project, history, {stuck.path(), driveA.path()});
+    ASSERT_EQ(plan.card.clips.size(), 3);
+    EXPECT_TRUE(plan.card.clips[0].meta);
+    EXPECT_FALSE(plan.card.clips[1].meta);
+    EXPECT_FALSE(plan.card.clips[2].meta);  // it could be read, but nobody asks again
+    EXPECT_EQ(plan.rollPath(), "A001_2");   // what the other drive says still counts
+    reader.faults().heal();
+    stuck.faults().heal();
+}
+
+TEST_F(CardPlannerTest, StoresOnlyWhatItChanged) {
+    ProjectStore store(support.path("projects.json"));
+    store.add(project, true);
+    shoot("A001C001_260301AB");
+    const Project before = project;
+    overrides.dayNumber = 4;
+    plan();
+    store.mutate(project.id, [](Project& stored) { stored.name = "Renamed meanwhile"; });
+    for (int i = 0; i < 2; ++i)
+        store.mutate(project.id, [&](Project& stored) { CardPlanner::carryOver(before, project, stored); });
+    const Project stored = *store.project(project.id);
+    EXPECT_EQ(stored.name, "Renamed meanwhile");
+    EXPECT_EQ(stored.cameras, project.cameras);
+    EXPECT_EQ(stored.dayOverrides, (QMap<QString, qint64>{{"2026-03-01", 4}}));
+}
+
+}  // namespace
