@@ -1,0 +1,125 @@
+#include "Automation/BackupCheck.h"
+
+#include "Files/RawIO.h"
+#include "Platform/Mounts.h"
+#include "Support/TimedProbe.h"
+#include "Volumes/PhysicalIdentity.h"
+
+namespace {
+
+using State = BackupCheck::State;
+
+bool isPresent(const BackupCheck::Copy& copy) {
+    return copy.state.kind == State::Kind::present;
+}
+
+// Looks at every file of a copy. A drive that went meanwhile has lost nothing.
+State look(const QString& folder, const QMap<QString, quint64>& files, const QString& mountPath) {
+    qint64 missing = 0;
+    for (auto file = files.begin(); file != files.end(); ++file) {
+        const auto status = RawIO::stat(folder + u'/' + file.key());
+        if (!status || quint64(status->st_size) != *file) ++missing;
+    }
+    if (missing == 0) return {.kind = State::Kind::present};
+    const auto mount = Mounts::holding(mountPath);
+    if (!mount || mount->mountPoint != mountPath || !Mounts::isConnected(*mount)) return {};
+    return {.kind = State::Kind::missing, .missing = missing, .of = files.size()};
+}
+
+LText stateText(const State& state) {
+    switch (state.kind) {
+        case State::Kind::present:
+            return text("Dateien vorhanden", "files present");
+        case State::Kind::notConnected:
+            return text("nicht angeschlossen, kann gerade nicht geprüft werden",
+                        "not connected, cannot be checked right now");
+        case State::Kind::replaced:
+            return text("neu formatiert oder eine andere Platte mit diesem Namen",
+                        "erased since, or another drive with this name");
+        case State::Kind::missing:
+            break;
+    }
+    if (state.missing == state.of)
+        return text("Dateien fehlen auf der Platte", "files are missing on the drive");
+    return text("%1 von %2 Dateien fehlen auf der Platte", "%1 of %2 files are missing on the drive",
+                state.missing, state.of);
+}
+
+}  // namespace
+
+BackupCheck BackupCheck::check(const CardRecord& record, const QList<VolumeInfo>& volumes) {
+    BackupCheck check;
+    check.recordSafe = record.safeToFormat();
+    for (const VerifiedCopy& copy : record.copies)
+        check.copies << Copy{.volumeUUID = copy.volumeUUID,
+                             .driveName = copy.volumeName,
+                             .physicalIdentity = copy.physicalIdentity,
+                             .copiedAt = copy.verifiedAt,
+                             .state = state(copy, record.files, volumes)};
+    return check;
+}
+
+BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QString, quint64>& files,
+                                      const QList<VolumeInfo>& volumes) {
+    for (const VolumeInfo& volume : volumes) {
+        if (!copy.volumeUUID || volume.uuid != copy.volumeUUID) continue;
+        if (files.isEmpty()) return {.kind = State::Kind::missing};
+        const QString folder =
+            copy.pathInVolume ? volume.mountPath + u'/' + *copy.pathInVolume : copy.rollPath;
+        // Hundreds of records may lie on a drive that hangs: it is asked once.
+        static TimedProbe<State> drives(std::chrono::minutes(5));
+        const auto answer = drives.ask(volume.mountPath, devicePatience, [=, path = volume.mountPath] {
+            return std::optional(look(folder, files, path));
+        });
+        return answer.value_or(State());
+    }
+    const bool isReplaced = std::any_of(volumes.begin(), volumes.end(), [&](const VolumeInfo& volume) {
+        return volume.uuid && volume.name == copy.volumeName;
+    });
+    return isReplaced ? State{.kind = State::Kind::replaced} : State();
+}
+
+bool BackupCheck::safe() const {
+    QSet<QString> volumes;
+    QStringList identities;
+    for (const Copy& copy : copies) {
+        if (!isPresent(copy)) continue;
+        volumes << copy.volumeUUID.value_or(copy.driveName);
+        identities << copy.physicalIdentity;
+    }
+    return recordSafe && volumes.size() >= 2 && PhysicalIdentity::separateDrives(identities) >= 2;
+}
+
+bool BackupCheck::dataMissing() const {
+    return !safe() && std::any_of(copies.begin(), copies.end(), [](const Copy& copy) {
+        return copy.state.kind == State::Kind::missing || copy.state.kind == State::Kind::replaced;
+    });
+}
+
+QSet<QString> BackupCheck::completeVolumes() const {
+    QSet<QString> complete;
+    for (const Copy& copy : copies)
+        if (copy.volumeUUID && isPresent(copy)) complete << *copy.volumeUUID;
+    return complete;
+}
+
+LText BackupCheck::conclusion() const {
+    if (safe())
+        return text("Auf der Karte ist nichts Neues, es gibt nichts zu kopieren.",
+                    "Nothing new on the card, nothing to copy.");
+    if (dataMissing())
+        return text("Karte nicht formatieren: Es sind nicht mehr zwei vollständige Kopien da.",
+                    "Do not format the card: there are no longer two complete copies.");
+    return text("Vor dem Formatieren beide Platten anschließen, dann prüft Vasterline die Kopien.",
+                "Connect both drives before formatting, then Vasterline checks the copies.");
+}
+
+LText BackupCheck::title(const QString& roll) {
+    return text("Schon doppelt gesichert und geprüft als %1.", "Already backed up twice and verified as %1.",
+                roll);
+}
+
+LText BackupCheck::line(const Copy& copy, const QString& dateDE, const QString& dateEN) {
+    return text("%1 · kopiert %2 · %3", "%1 · copied %2 · %3", copy.driveName, LText{dateDE, dateEN},
+                stateText(copy.state));
+}
