@@ -24,38 +24,37 @@ const QUrl address(QString::fromLatin1(PagePrinter::scheme) + u":page"_s);
 const QPageLayout paper(QPageSize(QPageSize::A4), QPageLayout::Portrait, QMarginsF(0, 27, 0, 26),
                         QPageLayout::Point);
 
-// On paper nobody can scroll: long names wrap. Only the narrow columns beside them keep their words whole.
-const QString paperStyle =
-    uR"(
-body { overflow-wrap: anywhere; }
-th, .clips td, td.err, td.warn, td.info { overflow-wrap: normal; }
-.clips td:nth-child(2) { overflow-wrap: anywhere; })"_s;
-
 // Moves everything that a page break would cut to the next page. Measures first and changes then: the places
 // of later elements follow from the gaps before them.
 const QString script =
     uR"((function() {
-  const style = document.createElement('style');
-  style.textContent = `%1`;
-  document.head.append(style);
+  // On paper nobody can scroll, so long names wrap. Short cells, dates and all other words stay whole.
+  document.body.style.overflowWrap = 'anywhere';
+  for (const cell of document.querySelectorAll('td, th')) {
+    const text = cell.textContent;
+    cell.style.overflowWrap = /\S{25}/.test(text) ? 'anywhere' : 'normal';
+    if (text.length < 15) cell.style.whiteSpace = 'nowrap';
+  }
+  for (const cell of document.querySelectorAll('.kv td'))
+    cell.innerHTML = cell.innerHTML.replace(/[\d.-]{10} [\d:]{8}|\d+ MB\/s/g, '<span style="white-space: nowrap">$&</span>');
   const page = 1052;
   const gaps = [];
   let moved = 0;
   for (const element of document.querySelectorAll('.avoid-break, h2, header')) {
     const box = element.getBoundingClientRect();
     const top = box.top + window.scrollY + moved;
-    // A heading stays with what follows: with the first row of its table.
-    const row = element.tagName === 'H2' && element.nextElementSibling?.rows?.[1];
-    const following = row ? row.getBoundingClientRect().bottom - box.bottom : 0;
-    const bottom = top + box.height + (element.tagName === 'H2' ? Math.max(70, Math.min(following, page / 2)) : 0);
+    // A heading stays with what follows, such as the first row of its table.
+    const follower = element.tagName === 'H2' && element.nextElementSibling;
+    const space = follower ? (follower.rows?.[1] ?? follower).getBoundingClientRect().bottom - box.bottom : 0;
+    const bottom = top + box.height + (follower ? Math.max(70, Math.min(space, page / 2)) : 0);
     if (bottom - top > page) {
       element.style.breakInside = 'auto';
       continue;
     }
-    const next = (Math.floor(top / page) + 1) * page;
-    if (bottom <= next) continue;
-    gaps.push([element, next - top]);
-    moved += next - top;
+    const nextPage = (Math.floor(top / page) + 1) * page;
+    if (bottom <= nextPage) continue;
+    gaps.push([element, nextPage - top]);
+    moved += nextPage - top;
   }
   for (const [element, height] of gaps) {
     let gap = document.createElement('div');
@@ -127,11 +126,10 @@ void PagePrinter::fail(const char* reason) {
 }
 
 void PagePrinter::arrange() {
-    page.runJavaScript(script.arg(paperStyle), QWebEngineScript::ApplicationWorld,
-                       [this](const QVariant& gaps) {
-                           if (!gaps.isValid()) return fail("the page could not be measured");
-                           print();
-                       });
+    page.runJavaScript(script, QWebEngineScript::ApplicationWorld, [this](const QVariant& gaps) {
+        if (!gaps.isValid()) return fail("the page could not be measured");
+        print();
+    });
 }
 
 void PagePrinter::print() {

@@ -62,7 +62,8 @@ std::optional<QString> usbText(const QString& folder, const char* name) {
     // The next device in the same port has another number.
     const QString device = folder + u'#' + text(folder, "devnum").value_or(QString());
     const QString fact = device + QLatin1String(name);
-    const auto answer = devices.ask(device, 2s, [folder, name] { return std::optional(text(folder, name)); });
+    const auto answer =
+        devices.ask(device, 2s, [folder, name] { return std::make_optional(text(folder, name)); });
     const std::lock_guard guard(lock);
     if (answer) known[fact] = *answer;
     if (!known.contains(fact)) throw TMError::io(u"read "_s + folder, ETIMEDOUT);

@@ -106,6 +106,7 @@ void DiskWatch::mountOurs() {
             continue;
         }
         if (failure) {
+            qWarning("Vasterline: cannot mount %s: %s", qUtf8Printable(disk.name), qUtf8Printable(*failure));
             if (events.notMounted) events.notMounted(disk, *failure);
             attempt = {.next = now + retryAfter};
         } else if (!attempt.result.valid() && now >= attempt.next) {

@@ -26,16 +26,17 @@ void Disks::use(std::shared_ptr<Disks> disks) {
 
 bool Disks::isMounted(const QString& mountPath, const std::optional<QString>& volumeUUID) {
     const QString path = QDir::cleanPath(mountPath);
-    for (const DiskInfo& disk : all()) {
-        if (disk.mountPath != path) continue;
-        if (!volumeUUID || disk.volumeUUID == volumeUUID) return true;
-        const auto now = describe(disk.name);  // a list may be a moment behind
-        return now && now->volumeUUID == volumeUUID;
+    QString device;
+    for (const DiskInfo& disk : all())
+        if (disk.mountPath == path) device = disk.name;
+    if (device.isEmpty()) {  // a share, or a drive that is mounted at several places
+        const auto mount = Mounts::holding(path);
+        if (!mount || mount->mountPoint != path || !Mounts::isConnected(*mount)) return false;
+        device = Mounts::device(*mount).value_or(QString());
     }
-    // What has no device, such as a share.
-    const auto mount = Mounts::holding(path);
-    return !volumeUUID && mount && mount->mountPoint == path &&
-           !mount->source.startsWith(QLatin1String("/dev/"));
+    if (!volumeUUID) return true;
+    const auto disk = describe(device);
+    return disk && disk->volumeUUID == volumeUUID;
 }
 
 bool Disks::canMake(DriveFormat::FileSystem fileSystem) {

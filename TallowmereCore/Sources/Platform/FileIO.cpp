@@ -54,6 +54,12 @@ bool FileIO::dropDeviceCache(const QString& path) {
     return dropped;
 }
 
+int FileIO::exchange(const QString& one, const QString& other) {
+    const QByteArray first = QFile::encodeName(one), second = QFile::encodeName(other);
+    return renameat2(AT_FDCWD, first.constData(), AT_FDCWD, second.constData(), RENAME_EXCHANGE) == 0 ? 0
+                                                                                                      : errno;
+}
+
 int FileIO::renameNoReplace(const QString& from, const QString& to) {
     const QByteArray source = QFile::encodeName(from), target = QFile::encodeName(to);
     if (renameat2(AT_FDCWD, source.constData(), AT_FDCWD, target.constData(), RENAME_NOREPLACE) == 0)

@@ -20,6 +20,9 @@ bool dropDeviceCache(const QString& path);
 // Renames without replacing: 0 or the error number.
 int renameNoReplace(const QString& from, const QString& to);
 
+// Lets two files or folders change places in one step: 0 or the error number. Not every file system can.
+int exchange(const QString& one, const QString& other);
+
 // Asks for the room of a whole file at once, so that it lies in one piece. Not every file system can.
 void preallocate(int fd, quint64 size);
 

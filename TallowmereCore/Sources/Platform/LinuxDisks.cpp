@@ -249,27 +249,27 @@ Disks::Failure LinuxDisks::format(const QString& disk, quint64 medium, DriveForm
         return say(
             text("Das System benutzt dieses Laufwerk (%1).", "The system uses this drive (%1).", *path));
 
+    // The kernel gives a name to the next disk at once.
+    const auto replaced = [&] {
+        return tree.medium(disk) == medium ? std::nullopt
+                                           : say(text("Das Laufwerk wurde inzwischen gewechselt.",
+                                                      "Another drive has taken its place."));
+    };
+    if (const auto failure = replaced()) return failure;
+
     const FormattingMark mark(disk);
     QList<DiskInfo> mounted = volumes(disk);
     mounted.removeIf([](const DiskInfo& volume) { return !volume.mountPath; });
     UDisks udisks(limit);
     Failure failure = unmount(disk, udisks);
-    // The kernel gives a name to the next disk at once.
-    if (!failure && tree.medium(disk) != medium)
-        failure =
-            text("Das Laufwerk wurde inzwischen gewechselt.", "Another drive has taken its place.").current();
+    if (!failure) failure = replaced();
     if (!failure) failure = udisks.erase(disk);
     if (failure) {
         for (const DiskInfo& volume : std::as_const(mounted))
-            if (tree.medium(volume.name) == volume.medium) mount(volume, volume.isMountedReadOnly, udisks);
+            if (tree.medium(volume.name) == medium) mount(volume, volume.isMountedReadOnly, udisks);
         return failure;
     }
-    failure = udisks.makeExFAT(disk, volumeName);
-    const QString plainName = DriveFormat{fileSystem, volumeName}.name({}, 1);
-    if (!failure || plainName == volumeName) return failure;
-    // Some names are only refused now, and the drive would be left without a volume.
-    if (const auto again = udisks.erase(disk)) return again;
-    return udisks.makeExFAT(disk, plainName);
+    return udisks.makeExFAT(disk, {volumeName, DriveFormat{fileSystem, volumeName}.name({}, 1)});
 }
 
 SMARTStatus LinuxDisks::health(const QString& disk, Limit limit) {

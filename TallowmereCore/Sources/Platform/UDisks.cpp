@@ -111,14 +111,21 @@ UDisks::Failure UDisks::erase(const QString& disk) {
         callOnceKnown(object(disk), "org.freedesktop.UDisks2.Block", "Format", {u"gpt"_s, QVariantMap()}));
 }
 
-UDisks::Failure UDisks::makeExFAT(const QString& disk, const QString& volumeName) {
+UDisks::Failure UDisks::makeExFAT(const QString& disk, const QStringList& names) {
     // All of the disk, for the type of partition that other systems expect exFAT in.
     const quint64 start = 1 << 20;
     const quint64 toTheEnd = 0;
-    const auto volume =
-        callOnceKnown(object(disk), "org.freedesktop.UDisks2.PartitionTable", "CreatePartitionAndFormat",
-                      {start, toTheEnd, u"ebd0a0a2-b9e5-4433-87c0-68b6b72699c7"_s, QString(), QVariantMap(),
-                       u"exfat"_s, QVariantMap{{u"label"_s, volumeName}}});
+    QDBusMessage volume;
+    for (const QString& name : names) {
+        // The last name may only have been refused once its partition was there.
+        if (name != names.first())
+            if (const auto reason = erase(disk)) return reason;
+        volume =
+            callOnceKnown(object(disk), "org.freedesktop.UDisks2.PartitionTable", "CreatePartitionAndFormat",
+                          {start, toTheEnd, u"ebd0a0a2-b9e5-4433-87c0-68b6b72699c7"_s, QString(),
+                           QVariantMap(), u"exfat"_s, QVariantMap{{u"label"_s, name}}});
+        if (!failure(volume)) break;
+    }
     if (const auto reason = failure(volume)) return reason;
     const QString partition = volume.arguments().value(0).value<QDBusObjectPath>().path();
     return failure(callOnceKnown(partition, "org.freedesktop.UDisks2.Filesystem", "Mount", {QVariantMap()}));

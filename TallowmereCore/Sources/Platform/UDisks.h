@@ -14,8 +14,9 @@ public:
     Failure mount(const QString& device, const QString& options);  // "ro", separated by commas
     Failure unmount(const QString& device);
 
-    Failure erase(const QString& disk);                                 // leaves an empty partition table
-    Failure makeExFAT(const QString& disk, const QString& volumeName);  // all of an erased disk, mounted
+    Failure erase(const QString& disk);  // leaves an empty partition table
+    // One volume on all of an erased disk, mounted. It gets the first of these names that is accepted.
+    Failure makeExFAT(const QString& disk, const QStringList& names);
 
     // Closes an encrypted volume. Gives a card out of its reader, detaches a disk image, and switches a drive
     // off if it is told to. Each where it can be.

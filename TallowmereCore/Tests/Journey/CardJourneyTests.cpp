@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "DayClosing.h"
 #include "Engine/CopyEngine.h"
 #include "Engine/JobStore.h"
 #include "History/FootageIndex.h"
@@ -31,6 +32,8 @@ protected:
     Project project{"Was nun?"};
     SystemVolumeProvider volumes;
     History history{TestFolder::unused("support") + "/history.json"};
+    CardPlan lastPlan;
+    JobState lastJob;
 
     CardPlan plan(const TestDrive& card, const Drives& drives) {
         const ScanResult scan = FileScanner().scan(card.path());
@@ -115,6 +118,8 @@ protected:
         record.secondReadDone = job.secondReadDone;
         record.status = job.isCompleteSuccess() ? CardStatus::verified : CardStatus::partial;
         history.upsertKeepingUserEdits(record);
+        lastPlan = plan;
+        lastJob = job;
         return *history.record(record.id);
     }
 
@@ -139,6 +144,8 @@ TEST_F(CardJourney, FromTheCameraToSafeAndBack) {
     EXPECT_EQ(whyNotSafe(first), "");
     EXPECT_TRUE(first.safeToFormat());
     EXPECT_EQ(TestFiles::listing(card.path()), onCard);  // nothing was written to the card
+
+    closeTheDay(project, first, lastPlan, lastJob);
 
     const QString roll = driveB.path("Was nun-/DT01_2026-03-01/A-Cam_FX6/A001");
     const QString clip = "XDROOT/Clip/A001C001_260301AB.MXF";

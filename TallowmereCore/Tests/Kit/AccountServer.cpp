@@ -226,6 +226,7 @@ struct AccountServer::State {
             std::unique_lock guard(lock);
             return !changed.wait_for(guard, time, [&] { return isClosing; });
         };
+        if (answer.delay.count() > 0) pause(answer.delay);
         if (answer.fault == Answer::hangs) {
             pause(1h);
         } else if (answer.fault == Answer::trickles) {

@@ -40,6 +40,7 @@ public:
         QByteArray body = {};
         QMap<QString, QString> headers = {};
         enum Fault { none, hangs, trickles, breaksOff } fault = none;
+        std::chrono::milliseconds delay{0};
     };
     void answerNext(const QString& path, const Answer& answer, int times = 1);
 

@@ -166,6 +166,10 @@ TEST(LinuxDisks, FormatsADrive) {
     // Another disk has taken the name since it was checked. It stays as it was.
     ASSERT_EQ(disks.mount(disk, true, patience).value_or(""), "");
     EXPECT_TRUE(format(medium - 1, DriveFormat::FileSystem::exfat, "NEW"));
+    // Nor can it be erased now, so it is mounted again.
+    runTool("blockdev", {"--setro", "/dev/" + disk});
+    EXPECT_TRUE(format(medium, DriveFormat::FileSystem::exfat, "NEW"));
+    runTool("blockdev", {"--setrw", "/dev/" + disk});
     const DiskInfo old = disks.on(disk).value(0);
     EXPECT_EQ(old.volumeName, "OLD");
     EXPECT_TRUE(old.mountPath && old.isMountedReadOnly);

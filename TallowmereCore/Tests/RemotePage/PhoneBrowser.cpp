@@ -7,6 +7,10 @@
 
 namespace {
 
+// Before the application begins: no screen, sharp pictures, and no sandbox, which root can't have.
+const bool isPrepared = qputenv("QT_QPA_PLATFORM", "offscreen") && qputenv("QT_SCALE_FACTOR", "2") &&
+                        qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+
 QString quoted(const QString& text) {
     QString result = text;
     return u'"' + result.replace(u'\\', u"\\\\"_s).replace(u'"', u"\\\""_s) + u'"';

@@ -195,6 +195,28 @@ TEST_F(DayCloseTests, QuickCheckTrustsOnlyGoodLists) {
     EXPECT_THROW(DayClose::quickVerify(folder.path(), nullptr), TMError);
 }
 
+TEST_F(DayCloseTests, FindsACopyOnlyOnItsOwnDrive) {
+    NEEDS_DISKS();
+    TestDrive drive({.name = "FILM_A"});
+    QDir().mkpath(drive.path("P/A001"));
+    SystemVolumeProvider provider;
+    const VolumeInfo volume = *provider.volumeFor(drive.path());
+    const VerifiedCopy old{
+        .volumeUUID = volume.uuid, .rollPath = "/media/elsewhere/P/A001", .pathInVolume = "P/A001"};
+    EXPECT_EQ(DayClose::locate(old, provider.mountedVolumes()), drive.path("P/A001"));
+    const VerifiedCopy unnamed{.rollPath = drive.path("P/A001")};
+    EXPECT_EQ(DayClose::locate(unnamed, provider.mountedVolumes()), drive.path("P/A001"));
+    const VerifiedCopy another{
+        .volumeUUID = "other", .rollPath = drive.path("P/A001"), .pathInVolume = "P/A001"};
+    EXPECT_EQ(DayClose::locate(another, provider.mountedVolumes()), std::nullopt);
+
+    // Some program has made the folder again, on the system's disk.
+    drive.eject();
+    QDir().mkpath(drive.path("P/A001"));
+    EXPECT_EQ(DayClose::locate(unnamed, provider.mountedVolumes()), std::nullopt);
+    QDir(drive.path("P")).removeRecursively();
+}
+
 TEST_F(DayCloseTests, ADriveThatHangsKeepsNobodyWaiting) {
     NEEDS_DISKS();
     TestDrive good({.name = "GOOD"}), stuck({.name = "STUCK", .faulty = true});

@@ -11,9 +11,10 @@
 
 namespace {
 
-std::mutex lock;  // guards what follows
-QMap<QString, Issue> problems;
-std::function<void()> changed;
+// Never destroyed: threads may still save while the process ends.
+auto& lock = *new std::mutex;  // guards what follows
+auto& problems = *new QMap<QString, Issue>;
+auto& changed = *new std::function<void()>;
 
 void announce() {
     MainThread::post([] {

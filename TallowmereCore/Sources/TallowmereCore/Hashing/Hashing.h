@@ -16,5 +16,6 @@ QString hash(const QByteArray& data, HashAlgorithm algorithm);
 namespace SHA256 {
 
 QString hex(const QByteArray& data);
+QString ofFile(const QString& path);  // throws TMError::io
 
 }  // namespace SHA256

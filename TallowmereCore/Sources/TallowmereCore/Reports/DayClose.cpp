@@ -27,14 +27,18 @@ std::optional<VolumeInfo> volumeHolding(const QString& path, const QList<VolumeI
     return holder;
 }
 
+// Without its drive, a path below /media lies on the system's disk.
+bool isDriveOf(const VolumeInfo& holder, const VerifiedCopy& copy) {
+    return Mounts::isExternal(holder.mountPath) == Mounts::isExternal(copy.rollPath);
+}
+
 // Whether the drive of a copy is connected, whatever is still on it.
 bool isConnected(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
     if (copy.volumeUUID)
         return std::any_of(volumes.begin(), volumes.end(),
                            [&](const VolumeInfo& volume) { return volume.uuid == copy.volumeUUID; });
     const auto holder = volumeHolding(copy.rollPath, volumes);
-    // Without its drive, a path below /media lies on the system's disk.
-    return holder && Mounts::isExternal(holder->mountPath) == Mounts::isExternal(copy.rollPath);
+    return holder && isDriveOf(*holder, copy);
 }
 
 QString driveKey(const VerifiedCopy& copy) {
@@ -245,9 +249,11 @@ std::optional<QString> DayClose::locate(const VerifiedCopy& copy, const QList<Vo
             if (QFileInfo::exists(folder)) return folder;
         }
     }
-    // Another drive may be mounted there by now, under the same name.
-    const auto holder = volumeHolding(copy.rollPath, volumes);
-    if (copy.volumeUUID && holder && holder->uuid && holder->uuid != copy.volumeUUID) return std::nullopt;
+    // Another drive may be mounted there by now, under the same name, or none: then it is the system's disk.
+    if (const auto holder = volumeHolding(copy.rollPath, volumes)) {
+        const bool isAnother = copy.volumeUUID && holder->uuid && holder->uuid != copy.volumeUUID;
+        if (isAnother || !isDriveOf(*holder, copy)) return std::nullopt;
+    }
     return QFileInfo::exists(copy.rollPath) ? std::optional(copy.rollPath) : std::nullopt;
 }
 

@@ -148,9 +148,9 @@ bool HTTPClient::isSecure(const QUrl& url) {
 }
 
 HTTPClient::Answer HTTPClient::send(const Request& request) const {
+    // A cancel is left to the exchange, so that no thread still runs when the program ends.
     const auto answer = callWhileAlive(
-        request.patience + 1s,
-        [request = Request(request), route = route](Heartbeat& heart) mutable {
+        request.patience + 1s, [request = Request(request), route = route](Heartbeat& heart) mutable {
             for (int redirects = 0;; ++redirects) {
                 if (!isSecure(request.url)) throw insecure();
                 Exchange exchange(request, route ? route(request.url) : request.url, heart);
@@ -160,8 +160,7 @@ HTTPClient::Answer HTTPClient::send(const Request& request) const {
                 if (request.url.scheme() == u"https" && next.scheme() != u"https") throw insecure();
                 request.url = next;
             }
-        },
-        request.cancel.get());
+        });
     if (!answer) throw noAnswer();
     return *answer;
 }

@@ -25,7 +25,7 @@ public:
         std::shared_ptr<const CancelToken> cancel = nullptr;
 
         // Takes the pieces of a large answer of status 200 as they come, in place of Answer::body. Called on
-        // another thread, maybe even after a cancel, so it owns what it touches.
+        // another thread, maybe even after send() has given up, so it owns what it touches.
         std::function<void(const QByteArray& piece)> receive = nullptr;
     };
     struct Answer {

@@ -5,10 +5,10 @@
 #include <QDir>
 #include <filesystem>
 
+#include "Platform/Disks.h"
 #include "Platform/Mounts.h"
 #include "Support/Paths.h"
 #include "Support/TMError.h"
-#include "Volumes/SystemVolumeProvider.h"
 
 namespace {
 
@@ -23,8 +23,7 @@ bool isThere(const QString& path, const VolumeFolder::Volume& volume) {
     if (!volume.uuid && !Mounts::isExternal(place)) return QFileInfo(place).isDir();
     const auto found = Mounts::holding(place);
     if (!found || found->mountPoint != place) return false;
-    const auto present = volume.uuid ? SystemVolumeProvider().info(place) : std::nullopt;
-    return !present || !present->uuid || present->uuid == volume.uuid;
+    return Disks::current()->isMounted(place, volume.uuid);
 }
 
 }  // namespace

@@ -1,0 +1,72 @@
+#include "Components/CardProgress.h"
+
+#include "Design/Fmt.h"
+
+namespace {
+
+std::optional<double> secondsFor(double bytes, double speed) {
+    return speed > 0 ? std::optional(bytes / speed) : std::nullopt;
+}
+
+// What is left to copy, and then one pass over everything to check it.
+std::optional<double> copySeconds(const CardState& card, const CopyProgress& progress) {
+    const quint64 onCard = card.prepared ? card.prepared->scan.totalBytes() : progress.bytesTotal;
+    const double copy = (1 - progress.fraction()) * double(progress.bytesTotal);
+    return secondsFor(copy + double(std::max(onCard, progress.bytesTotal)), progress.bytesPerSecond);
+}
+
+// The drives and the card are read at the same time: the slower one counts.
+std::optional<double> checkSeconds(const CopyProgress& progress) {
+    const auto drives =
+        secondsFor((1 - progress.fraction()) * double(progress.bytesTotal), progress.bytesPerSecond);
+    if (progress.cardBytesTotal == 0) return drives.value_or(0);
+    const quint64 done = std::min(progress.cardBytesDone, progress.cardBytesTotal);
+    const auto card = secondsFor(double(progress.cardBytesTotal - done), progress.cardBytesPerSecond);
+    return drives && card ? std::max(drives, card) : drives ? drives : card;
+}
+
+}  // namespace
+
+CardProgress CardProgress::of(const CardState& card) {
+    if (!card.progress) return {.phase = ui(u"Vorbereiten"_s, u"Preparing"_s)};
+    const CopyProgress& progress = *card.progress;
+    const double done = progress.fraction();
+    switch (card.stage) {
+        case PipelineStage::preflight:
+        case PipelineStage::copying:
+            return {.fraction = done / 2,
+                    .phase = ui(u"Kopieren"_s, u"Copying"_s),
+                    .secondsLeft = copySeconds(card, progress)};
+        case PipelineStage::verifying: {
+            const double read = progress.cardBytesTotal > 0 ? progress.cardFraction() : done;
+            return {.fraction = 0.5 + std::min(done, read) / 2,
+                    .phase = ui(u"Prüfen"_s, u"Verifying"_s),
+                    .secondsLeft = checkSeconds(progress)};
+        }
+        case PipelineStage::secondRead:
+            return {
+                .fraction = 0.5 + done / 2,
+                .phase = ui(u"Karte prüfen"_s, u"Checking card"_s),
+                .secondsLeft = secondsFor((1 - done) * double(progress.bytesTotal), progress.bytesPerSecond)};
+        case PipelineStage::mhl:
+        case PipelineStage::reports:
+            return {
+                .fraction = 1,
+                .phase = ui(u"Abschluss: Prüfliste und Bericht"_s, u"Finishing: checksum list and report"_s)};
+        case PipelineStage::analysing: {
+            const quint64 bytes = std::min(progress.bytesDone, progress.bytesTotal);
+            return {.fraction = 1,
+                    .phase = ui(u"Gesichert. Clips prüfen %1 / %2"_s, u"Backed up. Checking clips %1 / %2"_s,
+                                progress.filesDone, progress.filesTotal),
+                    .secondsLeft = secondsFor(double(progress.bytesTotal - bytes), progress.bytesPerSecond),
+                    .analysis = done};
+        }
+        case PipelineStage::detected:
+        case PipelineStage::waiting:
+        case PipelineStage::done:
+        case PipelineStage::failed:
+        case PipelineStage::cancelled:
+            return {.fraction = card.result ? 1.0 : 0.0};
+    }
+    return {};
+}

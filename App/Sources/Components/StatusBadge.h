@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Components/CardVisualState.h"
+#include "Design/PaintedText.h"
+
+// A card's state as a capsule with symbol and word.
+class StatusBadge : public PaintedText {
+    Q_OBJECT
+public:
+    explicit StatusBadge(const CardVisualState& state = {});
+    void display(const CardVisualState& state);
+
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return sizeHint(); }
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    CardVisualState state;
+};

@@ -1,0 +1,59 @@
+#include "Components/WarningRow.h"
+
+#include "Design/Button.h"
+#include "Design/Fmt.h"
+#include "Design/Label.h"
+#include "Design/SymbolView.h"
+
+namespace {
+
+// The end of a long path says more than its beginning.
+QString shortPath(const QString& path) {
+    return path.size() > 70 ? u"…"_s + path.right(69) : path;
+}
+
+}  // namespace
+
+WarningRow::WarningRow()
+    : symbol(new SymbolView(16)),
+      message(new Label(DS::body, DS::textPrimary, Label::Fit::wrapped)),
+      path(new Label(DS::dataSmall, DS::textTertiary, Label::Fit::wrapped)),
+      acknowledgement(new Label(DS::caption, DS::textTertiary, Label::Fit::wrapped)),
+      button(new Button) {
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->setSpacing(8);
+    row->addWidget(symbol, 0, Qt::AlignTop);
+    auto* texts = new QVBoxLayout;
+    texts->setSpacing(2);
+    texts->addWidget(message);
+    texts->addWidget(path);
+    texts->addWidget(acknowledgement);
+    row->addLayout(texts, 1);
+    row->addWidget(button, 0, Qt::AlignTop);
+    connect(button, &QPushButton::clicked, this, [this] { emit acknowledged(id); });
+}
+
+void WarningRow::display(const Issue& issue, bool canAcknowledge) {
+    id = issue.id;
+    switch (issue.severity) {
+        case Severity::info:
+            symbol->display(Symbol::info, DS::textSecondary);
+            break;
+        case Severity::warning:
+            symbol->display(Symbol::warning, DS::warn);
+            break;
+        case Severity::error:
+            symbol->display(Symbol::error, DS::error);
+            break;
+    }
+    message->display(issue.message.current(), issue.acknowledgedAt ? DS::textTertiary : DS::textPrimary);
+    message->setStruckThrough(issue.acknowledgedAt.has_value());
+    path->display(shortPath(issue.path.value_or(QString())));
+    acknowledgement->display(issue.acknowledgedBy && issue.acknowledgedAt
+                                 ? ui(u"Bestätigt von %1, %2"_s, u"Acknowledged by %1, %2"_s,
+                                      *issue.acknowledgedBy, Fmt::dateTime(*issue.acknowledgedAt))
+                                 : QString());
+    button->display(ui(u"Gesehen"_s, u"Acknowledge"_s));
+    button->setVisible(canAcknowledge && issue.isOpen());
+}

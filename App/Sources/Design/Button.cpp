@@ -1,0 +1,41 @@
+#include "Design/Button.h"
+
+#include "Design/Help.h"
+
+Button::Button(Kind kind) : look(kind) {
+    setSizePolicy(kind == Kind::entry ? QSizePolicy::Expanding : QSizePolicy::Fixed, QSizePolicy::Fixed);
+    setAutoDefault(false);
+    setAttribute(Qt::WA_Hover);
+    if (kind == Kind::link) setCursor(Qt::PointingHandCursor);
+}
+
+Button::Button(const QString& text, Kind kind, Symbol symbol, const QString& help) : Button(kind) {
+    display(text, symbol, help);
+}
+
+void Button::display(const QString& text, Symbol symbol, const QString& help) {
+    const QString title = QString(text).replace(u'&', u"&&"_s);  // a single one would mark a shortcut
+    if (title != this->text()) setText(title);
+    setAccessibleName(text.isEmpty() ? help : text);
+    setHelp(this, help);
+    if (symbol == sign) return;
+    sign = symbol;
+    updateGeometry();
+    update();
+}
+
+void Button::setOpensMenu() {
+    hasArrow = true;
+    updateGeometry();
+}
+
+QSize Button::sizeHint() const {
+    const QSize size = QPushButton::sizeHint();
+    return hasArrow ? size.boundedTo({widestMenu, size.height()}) : size;
+}
+
+void Button::setSymbolColor(DS::Color color) {
+    if (color == signColor) return;
+    signColor = color;
+    update();
+}

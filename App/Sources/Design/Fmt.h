@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+
+#include "Support/Date.h"
+#include "Support/LText.h"
+
+// Values as people read them, in the interface language.
+namespace Fmt {
+
+QString duration(double seconds);      // "3 min 7 s"
+QString dateTime(Date date);           // short date and time of day
+QString speed(double bytesPerSecond);  // "850 MB/s", "1.5 GB/s"
+QString day(const QString& day);       // a shooting day, "2026-12-31"
+
+}  // namespace Fmt
+
+// A text of the interface: ui(u"Heute"_s, u"Today"_s), with values in their places like text().
+template <class... Values>
+QString ui(const QString& de, const QString& en, const Values&... values) {
+    return text(de, en, values...).current();
+}

@@ -1,0 +1,115 @@
+#include "Design/Label.h"
+
+#include <QHelpEvent>
+#include <QTextLayout>
+#include <QToolTip>
+#include <cmath>
+
+namespace {
+
+// Breaks a text into the lines of one width; long names break anywhere.
+QSizeF layOut(QTextLayout& layout, double width, Qt::Alignment alignment) {
+    QTextOption option(alignment);
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    layout.setTextOption(option);
+    layout.beginLayout();
+    QSizeF size;
+    for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+        line.setLineWidth(width);
+        line.setPosition({0, size.height()});
+        size = {std::max(size.width(), line.naturalTextWidth()), size.height() + line.height()};
+    }
+    layout.endLayout();
+    return size;
+}
+
+QString lines(QString text) {
+    return text.replace(u'\n', QChar::LineSeparator);
+}
+
+}  // namespace
+
+Label::Label(DS::Font font, DS::Color color, Fit fit) : Label(QString(), font, color, fit) {}
+
+Label::Label(const QString& text, DS::Font font, DS::Color color, Fit fit) : color(color), fit(fit) {
+    setTextFormat(Qt::PlainText);
+    setFont(font);
+    setText(text);
+    QSizePolicy policy(fit == Fit::line ? QSizePolicy::Fixed : QSizePolicy::Preferred, QSizePolicy::Fixed);
+    if (fit == Fit::wrapped) policy.setVerticalPolicy(QSizePolicy::Minimum);
+    policy.setHeightForWidth(fit == Fit::wrapped);
+    setSizePolicy(policy);
+}
+
+void Label::display(const QString& text) {
+    if (text != this->text()) setText(text);
+    setVisible(!text.isEmpty());
+}
+
+void Label::display(const QString& text, DS::Color color) {
+    setColor(color);
+    display(text);
+}
+
+void Label::setColor(DS::Color next) {
+    if (next == color) return;
+    color = next;
+    update();
+}
+
+void Label::setStruckThrough(bool isStruckThrough) {
+    QFont changed = font();
+    changed.setStrikeOut(isStruckThrough);
+    if (changed != font()) setFont(changed);
+}
+
+QSizeF Label::textSize(double width) const {
+    constexpr int enough = 8;
+    if (measured.text != text() || measured.font != font() || measured.sizes.size() > enough)
+        measured = {text(), font(), {}};
+    if (const auto known = measured.sizes.constFind(width); known != measured.sizes.constEnd()) return *known;
+    QTextLayout layout(lines(text()), font());
+    const QSizeF size = layOut(layout, width, Qt::AlignLeft);
+    return measured.sizes[width] = {size.width(), std::max(size.height(), double(fontMetrics().height()))};
+}
+
+QSize Label::sizeHint() const {
+    const QSizeF size = textSize(fit == Fit::wrapped ? 640 : 1e6);
+    return QSize(int(std::ceil(size.width())), int(std::ceil(size.height())));
+}
+
+QSize Label::minimumSizeHint() const {
+    if (fit == Fit::line) return sizeHint();
+    const int least = std::min(sizeHint().width(), fontMetrics().averageCharWidth() * 10);
+    return {least, fontMetrics().height()};
+}
+
+int Label::heightForWidth(int width) const {
+    return fit == Fit::wrapped ? int(std::ceil(textSize(width).height())) : -1;
+}
+
+double Label::baseline() const {
+    const QFontMetricsF metrics(font());
+    const double text = fit == Fit::wrapped ? textSize(width()).height() : metrics.height();
+    return std::round((height() - text) / 2 + metrics.ascent());  // on a whole pixel
+}
+
+void Label::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setPen(color);
+    const bool isShort = fit == Fit::shortened;
+    QTextLayout layout(isShort ? fontMetrics().elidedText(text(), Qt::ElideMiddle, width()) : lines(text()),
+                       font());
+    layOut(layout, width(), alignment() & Qt::AlignHorizontal_Mask);
+    if (layout.lineCount() > 0) layout.draw(&painter, {0, baseline() - layout.lineAt(0).ascent()});
+}
+
+bool Label::event(QEvent* event) {
+    if (event->type() == QEvent::ToolTip && toolTip().isEmpty() && sizeHint().width() > width() &&
+        fit == Fit::shortened) {
+        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(),
+                           u"<qt>%1</qt>"_s.arg(text().toHtmlEscaped()), this);
+        return true;
+    }
+    return QLabel::event(event);
+}

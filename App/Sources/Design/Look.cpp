@@ -1,0 +1,31 @@
+#include "Design/Look.h"
+
+#include <QLibraryInfo>
+#include <QLocale>
+#include <QToolTip>
+#include <QTranslator>
+
+#include "Design/Appearance.h"
+#include "Design/DS.h"
+#include "Design/Style.h"
+#include "Platform/Preferences.h"
+#include "Support/ReportLanguage.h"
+
+void Look::apply() {
+    QApplication::setWindowIcon(QIcon(u":/vasterline.svg"_s));
+    QGuiApplication::setDesktopFileName(u"vasterline"_s);
+    QApplication::setStyle(new Style);
+    QApplication::setFont(DS::body);
+    QToolTip::setFont(DS::caption);
+    const auto appearance = Preferences::string(u"app.appearance"_s).value_or(QString());
+    Appearances::choose(fromRawValue<Appearance>(appearance).value_or(Appearance::dark));
+
+    // Numbers and Qt's own menus and dialogs speak the interface language too.
+    const bool isGerman = uiLanguage() == ReportLanguage::de;
+    const QLocale locale(isGerman ? u"de_DE"_s : u"en_GB"_s);
+    if (QLocale().language() != locale.language()) QLocale::setDefault(locale);
+    static QTranslator translator;
+    QCoreApplication::removeTranslator(&translator);
+    if (isGerman && translator.load(u"qtbase_de"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QCoreApplication::installTranslator(&translator);
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+// Gives the application its look: style, fonts and the language of Qt's own texts. Once, before the first
+// window.
+namespace Look {
+
+void apply();
+
+}  // namespace Look

@@ -1,0 +1,164 @@
+#include "Window/MainWindow.h"
+
+#include <QButtonGroup>
+#include <QDragEnterEvent>
+#include <QMenu>
+#include <QMimeData>
+#include <QStackedWidget>
+
+#include "Components/SectionLabel.h"
+#include "Design/Button.h"
+#include "Design/Fmt.h"
+#include "Design/Label.h"
+#include "Window/StatusDot.h"
+
+namespace {
+
+QFrame* hairline(QFrame::Shape shape) {
+    auto* line = new QFrame;
+    line->setFrameShape(shape);
+    line->setFrameShadow(QFrame::Plain);
+    line->setForegroundRole(QPalette::Midlight);
+    line->setFixedSize(shape == QFrame::VLine ? QSize(1, QWIDGETSIZE_MAX) : QSize(QWIDGETSIZE_MAX, 1));
+    return line;
+}
+
+}  // namespace
+
+MainWindow::MainWindow(AppModel& model, const QList<Page>& pages)
+    : model(model), table(pages), stack(new QStackedWidget) {
+    setObjectName(u"main"_s);
+    setWindowTitle(u"Vasterline"_s);
+    setMinimumSize(980, 620);
+    resize(1240, 820);
+    setAcceptDrops(true);
+
+    auto* content = new QWidget;
+    auto* columns = new QHBoxLayout(content);
+    columns->setContentsMargins(0, 0, 0, 0);
+    columns->setSpacing(0);
+    columns->addWidget(makeSidebar());
+    columns->addWidget(hairline(QFrame::VLine));
+    auto* detail = new QVBoxLayout;
+    detail->setSpacing(0);
+    detail->addWidget(makeToolbar());
+    detail->addWidget(hairline(QFrame::HLine));
+    detail->addWidget(stack, 1);
+    columns->addLayout(detail, 1);
+    setCentralWidget(content);
+
+    display({});
+    if (!table.isEmpty()) select(table.first().item);
+}
+
+QWidget* MainWindow::makeSidebar() {
+    auto* sidebar = new QWidget;
+    sidebar->setFixedWidth(210);
+    auto* column = new QVBoxLayout(sidebar);
+    column->setContentsMargins(12, 12, 12, 16);
+    column->setSpacing(2);
+    auto* group = new QButtonGroup(this);
+    for (const Page& page : table) {
+        auto* entry = new Button(page.title.current(), Button::Kind::entry, page.symbol);
+        entry->setCheckable(true);
+        group->addButton(entry);
+        connect(entry, &QPushButton::clicked, this, [this, item = page.item] { select(item); });
+        column->addWidget(entry);
+        entries[page.item] = entry;
+    }
+    column->addSpacing(20);
+    auto* texts = new QVBoxLayout;
+    texts->setContentsMargins(10, 0, 4, 0);
+    texts->setSpacing(6);
+    texts->addWidget(new SectionLabel(u"Status"_s));
+    auto* line = new QHBoxLayout;
+    line->setSpacing(8);
+    line->addWidget(statusDot = new StatusDot(9));
+    line->addWidget(status = new Label(DS::caption, DS::textSecondary, Label::Fit::wrapped), 1);
+    texts->addLayout(line);
+    texts->addWidget(projectName = new Label(DS::caption, DS::textSecondary, Label::Fit::shortened));
+    column->addLayout(texts);
+    column->addStretch();
+    return sidebar;
+}
+
+QWidget* MainWindow::makeToolbar() {
+    auto* bar = new QWidget;
+    auto* row = new QHBoxLayout(bar);
+    row->setContentsMargins(16, 8, 24, 8);
+    row->setSpacing(8);
+    projectMenu = new Button(Button::Kind::quiet);
+    projectMenu->setOpensMenu();
+    connect(projectMenu, &QPushButton::clicked, this, &MainWindow::openProjectMenu);
+    row->addWidget(projectMenu);
+    row->addStretch();
+
+    automation = new Button(Button::Kind::quiet);
+    automation->setCheckable(true);
+    connect(automation, &QPushButton::clicked, this, [this](bool isOn) {
+        automation->setChecked(shown.automationOn);  // until the queue has it
+        emit automationToggled(isOn);
+    });
+    row->addWidget(automation);
+    auto* add = new Button(
+        ui(u"Karte hinzufügen"_s, u"Add card"_s), Button::Kind::quiet, Symbol::plus,
+        ui(u"Karte oder Ordner von Hand hinzufügen (Strg+O)"_s, u"Add a card or folder manually (Ctrl+O)"_s));
+    connect(add, &QPushButton::clicked, this, &MainWindow::addCardRequested);
+    row->addWidget(add);
+    return bar;
+}
+
+void MainWindow::display(const MainWindowContent& content) {
+    shown = content;
+    status->display(content.status.text);
+    statusDot->display(content.status.color);
+    projectName->display(content.project ? content.project->name : QString());
+    projectMenu->display(content.project ? content.project->name : ui(u"Kein Projekt"_s, u"No project"_s),
+                         Symbol::folder, ui(u"Aktives Projekt"_s, u"Active project"_s));
+    automation->display(ui(u"Automatik"_s, u"Automation"_s),
+                        content.automationOn ? Symbol::automation : Symbol::automationOff,
+                        ui(u"Karten automatisch nach dem Countdown kopieren (Strg+Umschalt+A)"_s,
+                           u"Copy cards automatically after the countdown (Ctrl+Shift+A)"_s));
+    automation->setChecked(content.automationOn);
+}
+
+void MainWindow::select(SidebarItem item) {
+    const auto page =
+        std::find_if(table.begin(), table.end(), [&](const Page& one) { return one.item == item; });
+    if (page == table.end()) return;
+    QWidget*& widget = opened[item];
+    if (!widget) stack->addWidget(widget = page->make(model));
+    stack->setCurrentWidget(widget);
+    entries[item]->setChecked(true);
+    if (std::exchange(selection, item) != item) emit selectionChanged(item);
+}
+
+void MainWindow::openProjectMenu() {
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    for (const auto& project : shown.projects) {
+        QAction* action = menu->addAction(QString(project.name).replace(u'&', u"&&"_s));
+        action->setCheckable(true);
+        action->setChecked(shown.project && shown.project->id == project.id);
+        connect(action, &QAction::triggered, this, [this, id = project.id] { emit projectChosen(id); });
+    }
+    if (entries.contains(SidebarItem::projects)) {
+        menu->addSeparator();
+        menu->addAction(ui(u"Projekte verwalten …"_s, u"Manage projects …"_s), this,
+                        [this] { select(SidebarItem::projects); });
+    }
+    if (menu->isEmpty()) return menu->deleteLater();
+    menu->popup(projectMenu->mapToGlobal(QPoint(0, projectMenu->height() + 4)));
+}
+
+void MainWindow::dragEnterEvent(QDragEnterEvent* event) {
+    if (event->mimeData()->hasUrls()) event->acceptProposedAction();
+}
+
+void MainWindow::dropEvent(QDropEvent* event) {
+    QStringList folders;
+    for (const QUrl& url : event->mimeData()->urls())
+        if (url.isLocalFile()) folders += url.toLocalFile();
+    event->acceptProposedAction();
+    if (!folders.isEmpty()) emit foldersDropped(folders);
+}

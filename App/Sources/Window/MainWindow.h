@@ -1,0 +1,67 @@
+#pragma once
+
+#include <QMainWindow>
+
+#include "Components/QueueStatus.h"
+#include "Window/Page.h"
+
+class Button;
+class Label;
+class QStackedWidget;
+class StatusDot;
+
+// What the window shows around its page.
+struct MainWindowContent {
+    struct Project {
+        QUuid id;
+        QString name;
+        bool operator==(const Project&) const = default;
+    };
+
+    QueueStatus status = QueueStatus::of(TrafficLight::idle);
+    std::optional<Project> project;  // the active one
+    QList<Project> projects;         // to choose from
+    bool automationOn = true;
+    bool operator==(const MainWindowContent&) const = default;
+};
+
+// The one main window: the sidebar chooses a page, the toolbar steers the queue. It changes nothing by
+// itself; what the user wants leaves it as a signal.
+class MainWindow : public QMainWindow {
+    Q_OBJECT
+public:
+    explicit MainWindow(AppModel& model, const QList<Page>& pages = ::pages());
+
+    void display(const MainWindowContent& content);
+    void select(SidebarItem item);
+    SidebarItem selected() const { return selection; }
+
+signals:
+    void selectionChanged(SidebarItem item);
+    void projectChosen(const QUuid& project);
+    void automationToggled(bool isOn);
+    void addCardRequested();
+    void foldersDropped(const QStringList& folders);
+
+protected:
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+
+private:
+    QWidget* makeSidebar();
+    QWidget* makeToolbar();
+    void openProjectMenu();
+
+    AppModel& model;
+    const QList<Page> table;
+    SidebarItem selection = SidebarItem::today;
+    MainWindowContent shown;
+    QMap<SidebarItem, Button*> entries;
+    QMap<SidebarItem, QWidget*> opened;
+    QStackedWidget* stack;
+    StatusDot* statusDot;
+    Label* status;
+    Label* projectName;
+    Button* projectMenu;
+    Button* automation;
+};

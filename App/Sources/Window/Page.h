@@ -1,0 +1,24 @@
+#pragma once
+
+#include <functional>
+
+#include "Design/Symbol.h"
+#include "Support/LText.h"
+
+class AppModel;
+class QWidget;
+
+// The screens of the main window, in the order of the sidebar.
+enum class SidebarItem { today, projects, history, drives, dayClose, media };
+RAW_VALUES(SidebarItem, today, projects, history, drives, dayClose, media)
+
+// One screen, as the main window knows it. It is made when it is first chosen, and stays.
+struct Page {
+    SidebarItem item;
+    LText title;
+    Symbol symbol;
+    std::function<QWidget*(AppModel&)> make;
+};
+
+// The table of all screens that exist (Pages.cpp): whoever writes one adds its line there.
+const QList<Page>& pages();

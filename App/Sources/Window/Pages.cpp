@@ -1,0 +1,6 @@
+#include "Window/Page.h"
+
+const QList<Page>& pages() {
+    static const QList<Page> table = {};
+    return table;
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QScrollArea>
+
+class QVBoxLayout;
+
+// A page that scrolls: a column of sections, as wide as the window.
+class ScrollPage : public QScrollArea {
+    Q_OBJECT
+public:
+    ScrollPage();
+    QVBoxLayout* sections() const { return column; }
+
+private:
+    QVBoxLayout* column;
+};

@@ -1,0 +1,204 @@
+#include "Account/UpdateInstaller.h"
+
+#include <errno.h>
+#include <unistd.h>
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFile>
+
+#include "Account/Release.h"
+#include "Files/RawIO.h"
+#include "Hashing/Hashing.h"
+#include "Platform/FileIO.h"
+#include "Support/Numbers.h"
+#include "Support/Paths.h"
+#include "Volumes/Shell.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using UpdateInstaller::Failure;
+using Reason = Failure::Reason;
+
+constexpr qint64 largestRelease = 4'000'000'000;
+const QString unpackedPrefix = u".Vasterline-Update-"_s;
+
+LText both(const QString& text) {
+    return {text, text};
+}
+
+LText textOf(Reason reason, const LText& detail) {
+    switch (reason) {
+        case Reason::notAnImage:
+            return text(u"Die DMG ließ sich nicht öffnen: %1"_s, u"The DMG could not be opened: %1"_s,
+                        detail);
+        case Reason::wrongApp:
+            return text(u"Die DMG enthält eine andere App (%1)."_s, u"The DMG contains another app (%1)."_s,
+                        detail);
+        case Reason::notWritable:
+            return text(u"Kein Schreibrecht für %1. Bitte im Browser laden und von Hand installieren."_s,
+                        u"No write access to %1. Please download in the browser and install by hand."_s,
+                        detail);
+        case Reason::other:
+            return detail;
+        case Reason::noChecksum:
+            return text(u"Die Download-Seite nennt keine Prüfsumme. Bitte im Browser laden."_s,
+                        u"The download page gives no checksum. Please download in the browser."_s);
+        case Reason::sizeMismatch:
+            return text(u"Der Download ist unvollständig."_s, u"The download is incomplete."_s);
+        case Reason::checksumMismatch:
+            return text(u"Der Download stimmt nicht mit der Prüfsumme überein und wurde verworfen."_s,
+                        u"The download does not match its checksum and was discarded."_s);
+        case Reason::noAppInside:
+            return text(u"In der DMG ist keine Vasterline-App."_s,
+                        u"There is no Vasterline app in the DMG."_s);
+        case Reason::notNewer:
+            return text(u"Die geladene Version ist nicht neuer als die installierte."_s,
+                        u"The downloaded version is not newer than the installed one."_s);
+    }
+    return {};
+}
+
+// A folder of our own that nobody else can look into or change.
+std::unique_ptr<QTemporaryDir> privateFolder(const QString& prefix) {
+    auto folder = std::make_unique<QTemporaryDir>(prefix + u"XXXXXX"_s);
+    if (!folder->isValid()) throw Failure(Reason::other, both(folder->errorString()));
+    return folder;
+}
+
+// Of stagings that a crash cut off.
+void removeLeftOvers(const QString& folder) {
+    const QStringList names = QDir(folder).entryList({unpackedPrefix + u'*'}, QDir::Dirs | QDir::Hidden);
+    for (const QString& name : names) QDir(folder + u'/' + name).removeRecursively();
+}
+
+void unpack(const QString& image, const QString& folder) {
+    const auto result = Shell::run(u"/bin/tar"_s,
+                                   {u"--extract"_s, u"--file"_s, image, u"--directory"_s, folder,
+                                    u"--no-same-owner"_s, u"--no-same-permissions"_s},
+                                   std::nullopt, 300);
+    if (result.status != 0) throw Failure(Reason::notAnImage, both(result.error.trimmed()));
+}
+
+// A release for another system would be installed and then never start.
+void requireLibraries(const QString& app) {
+    const QDir programs(app + u"/bin"_s);
+    for (const QString& name : programs.entryList(QDir::Files)) {
+        const auto result = Shell::run(u"/usr/bin/ldd"_s, {programs.filePath(name)}, std::nullopt, 60);
+        // It ends well even when something is missing.
+        const QString told = QString::fromUtf8(result.output.value_or(QByteArray())) + result.error;
+        for (const QString& line : told.split(u'\n'))
+            if (result.status != 0 || line.contains(u"not found"))
+                throw Failure(Reason::other,
+                              text(u"Die neue Version läuft nicht auf diesem System: %1"_s,
+                                   u"The new version does not run on this system: %1"_s, line.trimmed()));
+    }
+}
+
+void requireSigner(const QString& app, const QString& team) {
+    const auto signer = UpdateInstaller::teamID(app);
+    if (!signer || !Release::isWhole(app))
+        throw Failure(Reason::other, text(u"Die Signatur der neuen Version ist beschädigt."_s,
+                                          u"The new version's signature is damaged."_s));
+    if (signer != team)
+        throw Failure(
+            Reason::other,
+            text(u"Die neue Version ist nicht vom selben Entwickler signiert und wurde verworfen."_s,
+                 u"The new version is not signed by the same developer and was discarded."_s));
+}
+
+}  // namespace
+
+Failure::Failure(Reason reason, const LText& detail)
+    : TMError(TMError::message(textOf(reason, detail))), reason_(reason) {}
+
+QString UpdateInstaller::installedFolder() {
+    return Paths::parent(QCoreApplication::applicationDirPath());
+}
+
+std::optional<QString> UpdateInstaller::teamID(const QString& folder) {
+    return Release::signer(folder);
+}
+
+UpdateInstaller::Image UpdateInstaller::download(const UpdateCheck::Info& info, const HTTPClient& http,
+                                                 const std::shared_ptr<const CancelToken>& cancel) {
+    const auto url = info.downloadURL();
+    if (!url) throw Failure(Reason::other, both(u"URL"_s));
+    if (!info.sha256) throw Failure(Reason::noChecksum);
+
+    Image image{privateFolder(QDir::tempPath() + u"/Vasterline-Update-"_s)};
+    image.path = image.folder->filePath(u"release"_s);
+    const auto file = std::make_shared<RawIO::File>(RawIO::createExclusive(image.path));
+    const auto answer =
+        http.send({.url = *url,
+                   .limit = std::clamp<qint64>(info.size.value_or(largestRelease), 0, largestRelease),
+                   .followRedirects = true,
+                   .cancel = cancel,
+                   .receive = [file](const QByteArray& piece) {
+                       RawIO::writeFully(file->fd(), piece.constData(), size_t(piece.size()));
+                   }});
+    if (answer.status != 200) throw Failure(Reason::other, both(u"HTTP"_s));
+    verifyDownload(image.path, info);
+    return image;
+}
+
+void UpdateInstaller::verifyDownload(const QString& image, const UpdateCheck::Info& info) {
+    if (!info.sha256 || info.sha256->size() != 64) throw Failure(Reason::noChecksum);
+    const auto status = RawIO::stat(image);
+    if (info.size && (!status || status->st_size != *info.size)) throw Failure(Reason::sizeMismatch);
+    if (SHA256::ofFile(image) != *info.sha256) throw Failure(Reason::checksumMismatch);
+}
+
+QString UpdateInstaller::stage(const QString& image, const QString& installed, const QString& identifier,
+                               const std::optional<QString>& currentBuild) {
+    const QString place = Paths::parent(installed);
+    const auto team = teamID(installed);
+    if (!team || access(QFile::encodeName(place).constData(), W_OK) != 0)
+        throw Failure(Reason::notWritable, both(place));
+
+    removeLeftOvers(place);
+    const auto unpacked = privateFolder(place + u'/' + unpackedPrefix);
+    unpack(image, unpacked->path());
+    const QString app = findApp(unpacked->path(), identifier);
+    validate(app, identifier, currentBuild);
+    requireSigner(app, *team);
+    requireLibraries(app);
+
+    // Exchanged and not renamed: that is how the swap will do it, and not every file system can.
+    const QString staged = place + u"/.Vasterline-Update.app"_s;
+    QDir(staged).removeRecursively();
+    if (!QDir().mkdir(staged) || FileIO::exchange(app, staged) != 0) {
+        QDir().rmdir(staged);
+        throw Failure(Reason::notWritable, both(place));
+    }
+    return staged;
+}
+
+QString UpdateInstaller::findApp(const QString& folder, const QString& identifier) {
+    QStringList names = QDir(folder).entryList({u"*.app"_s}, QDir::Dirs | QDir::Hidden | QDir::NoSymLinks);
+    std::sort(names.begin(), names.end());
+    if (names.removeOne(appFileName)) names.prepend(appFileName);
+    std::optional<QString> other;
+    for (const QString& name : std::as_const(names)) {
+        const QString app = folder + u'/' + name;
+        const auto release = Release::read(app);
+        if (!release) continue;
+        const QString found = release->identifier.value_or(u"?"_s);
+        if (found == identifier) return app;
+        if (!other) other = found;
+    }
+    throw other ? Failure(Reason::wrongApp, both(*other)) : Failure(Reason::noAppInside);
+}
+
+void UpdateInstaller::validate(const QString& app, const QString& identifier,
+                               const std::optional<QString>& currentBuild) {
+    const auto release = Release::read(app);
+    if (!release) throw Failure(Reason::noAppInside);
+    const QString found = release->identifier.value_or(u"?"_s);
+    if (found != identifier) throw Failure(Reason::wrongApp, both(found));
+    const auto installed = Numbers::whole(currentBuild.value_or(QString()));
+    const auto build = Numbers::whole(release->build.value_or(QString()));
+    if (installed && (!build || *build <= *installed)) throw Failure(Reason::notNewer);
+}

@@ -1,0 +1,244 @@
+#include "Account/UpdateInstaller.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QFile>
+
+#include "Account/UpdateSwap.h"
+#include "Kit/AccountServer.h"
+#include "Kit/Command.h"
+#include "Kit/Eventually.h"
+#include "Kit/TemporaryFolder.h"
+#include "Kit/TestFiles.h"
+#include "Platform/Preferences.h"
+#include "Support/TimedCall.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Makes releases with a small program in the place of the application, and installs the first one.
+class UpdateInstallerTests : public testing::Test {
+protected:
+    UpdateInstallerTests() {
+        Preferences::set(u"app.language"_s, u"en"_s);
+        Preferences::set(u"account.server"_s, server.url().toString());
+        QDir().mkpath(folder.path(u"apps"_s));
+        QDir().mkpath(folder.path(u"project"_s));
+        TestFiles::write(folder.path(u"project/CMakeLists.txt"_s),
+                         "cmake_minimum_required(VERSION 3.25)\nproject(Release NONE)\n"
+                         "install(PROGRAMS " TEST_BIN_DIR
+                         "/FakeApplication DESTINATION bin RENAME Vasterline)\n"
+                         "install(PROGRAMS " TEST_BIN_DIR "/SwapHelper DESTINATION bin)\n");
+        runTool(u"cmake"_s, {u"-S"_s, folder.path(u"project"_s), u"-B"_s, folder.path(u"build"_s)});
+        key = makeKey(u"key"_s);
+        unpack(make(1), folder.path(u"apps"_s));
+        qputenv("VASTERLINE_STARTED", QFile::encodeName(folder.path(u"started"_s)));
+    }
+    ~UpdateInstallerTests() override {
+        qunsetenv("VASTERLINE_STARTED");
+        Preferences::remove(u"account.server"_s);
+    }
+
+    QString makeKey(const QString& name) {
+        runTool(u"openssl"_s, {u"genpkey"_s, u"-algorithm"_s, u"ed25519"_s, u"-out"_s, folder.path(name)});
+        return folder.path(name);
+    }
+
+    // Publishes the release with its entry in the feed, and gives its file.
+    QString make(int build, const QString& identifier = u"vasterline"_s) {
+        const Json release{
+            {"identifier", toJSON(identifier)}, {"version", "1.0"}, {"build", std::to_string(build)}};
+        TestFiles::write(folder.path(u"build/release.json"_s), jsonText(release));
+        const QString url = server.url().toString() + u"/download/release"_s;
+        const QByteArray feed = runTool(
+            u"bash"_s,
+            {QString::fromUtf8(TEST_SOURCE_DIR "/scripts/make-release"), key, url, folder.path(u"build"_s)});
+        const QString file = folder.path(u"build/Vasterline-1.0-%1.tar.gz"_s.arg(build));
+        server.publish(u"download/release"_s, TestFiles::read(file));
+        server.publish(u"download/latest.json"_s, feed);
+        return file;
+    }
+
+    static void unpack(const QString& release, const QString& folder) {
+        runTool(u"tar"_s, {u"-xf"_s, release, u"-C"_s, folder});
+    }
+
+    QString stage(const QString& image) {
+        return UpdateInstaller::stage(image, installed, u"vasterline"_s, u"1"_s);
+    }
+    QString failure(const QString& image) {
+        try {
+            return stage(image);
+        } catch (const TMError& error) {
+            EXPECT_EQ(QDir(folder.path(u"apps"_s))
+                          .entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
+                      QStringList{u"Vasterline.app"_s});
+            return error.description();
+        }
+    }
+
+    // Ends soon after the work has begun to wait for it.
+    void whileRunning(const std::function<void(pid_t)>& work) {
+        const QString file = folder.path(u"process"_s);
+        QFile::remove(file);
+        std::thread program([&] { runTool(u"sh"_s, {u"-c"_s, u"echo $$ >%1; sleep 1"_s.arg(file)}); });
+        EXPECT_TRUE(eventually([&] { return QFile::exists(file) && TestFiles::read(file).endsWith('\n'); }));
+        work(TestFiles::read(file).trimmed().toInt());
+        program.join();
+    }
+    // What the application said when it was started again: its path and its release.
+    QString restarted() {
+        const QString file = folder.path(u"started"_s);
+        EXPECT_TRUE(eventually([&] { return QFile::exists(file); }));
+        const QString told = QString::fromUtf8(TestFiles::read(file));
+        QFile::remove(file);
+        return told;
+    }
+
+    const TemporaryFolder folder;
+    const QString installed = folder.path(u"apps/Vasterline.app"_s);
+    AccountServer server;
+    QString key;
+};
+
+}  // namespace
+
+TEST_F(UpdateInstallerTests, RenewsTheApplicationWhenItHasQuit) {
+    make(2);
+    const auto info = UpdateCheck::fetch(u"1.0"_s, u"1"_s).value();
+    QString image;
+    {
+        const auto downloaded = UpdateInstaller::download(info);
+        image = downloaded.path;
+        EXPECT_EQ(QFile::permissions(downloaded.folder->path()) & (QFile::ReadGroup | QFile::ReadOther), 0);
+        const QString staged = stage(image);
+        whileRunning([&](pid_t process) {
+            UpdateSwap::launchSwap(process, installed, staged, std::nullopt);
+            std::this_thread::sleep_for(300ms);
+            EXPECT_FALSE(QFile::exists(folder.path(u"started"_s))) << "It still runs";
+        });
+    }
+    EXPECT_FALSE(QFile::exists(image));
+    const QString told = restarted();
+    EXPECT_TRUE(told.startsWith(installed + u"/bin/Vasterline\n"_s)) << told.toStdString();
+    EXPECT_TRUE(told.contains(u"\"build\": \"2\""_s)) << told.toStdString();
+    EXPECT_EQ(QDir(folder.path(u"apps"_s)).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
+              QStringList{u"Vasterline.app"_s});
+    EXPECT_FALSE(UpdateCheck::fetch(u"1.0"_s, u"2"_s));
+}
+
+TEST_F(UpdateInstallerTests, RefusesWhatIsNotNewerNotWholeOrNotFromTheSameMaker) {
+    EXPECT_EQ(failure(make(1)), u"The downloaded version is not newer than the installed one."_s);
+    EXPECT_EQ(failure(make(2, u"other"_s)), u"The DMG contains another app (other)."_s);
+    EXPECT_TRUE(failure(folder.path(u"key"_s)).startsWith(u"The DMG could not be opened: "_s));
+
+    const QString release = make(2);
+    const auto changed = [&](const std::function<void(const QString&)>& change) {
+        const QString work = folder.path(u"changed"_s);
+        QDir(work).removeRecursively();
+        QDir().mkpath(work);
+        unpack(release, work);
+        change(work + u"/Vasterline.app"_s);
+        runTool(u"tar"_s, {u"-cf"_s, folder.path(u"changed.tar"_s), u"-C"_s, work, u"."_s});
+        return failure(folder.path(u"changed.tar"_s));
+    };
+    const QString damaged = u"The new version's signature is damaged."_s;
+    EXPECT_EQ(
+        changed([](const QString& app) { TestFiles::write(app + u"/bin/Vasterline"_s, "#!/bin/sh\n"); }),
+        damaged);
+    EXPECT_EQ(changed([](const QString& app) { TestFiles::write(app + u"/bin/more"_s, ""); }), damaged);
+    EXPECT_EQ(changed([](const QString& app) { QFile::remove(app + u"/bin/SwapHelper"_s); }), damaged);
+    EXPECT_EQ(changed([](const QString& app) { QFile::link(u"/bin/sh"_s, app + u"/bin/more"_s); }), damaged);
+    EXPECT_EQ(changed([](const QString& app) { TestFiles::write(app + u"/SHA256SUMS"_s, ""); }), damaged);
+    EXPECT_EQ(changed([](const QString& app) { QDir(app).removeRecursively(); }),
+              u"There is no Vasterline app in the DMG."_s);
+    EXPECT_EQ(changed([](const QString&) {}), folder.path(u"apps/.Vasterline-Update.app"_s));
+    QDir(folder.path(u"apps/.Vasterline-Update.app"_s)).removeRecursively();
+
+    key = makeKey(u"other key"_s);
+    EXPECT_EQ(failure(make(3)), u"The new version is not signed by the same developer and was discarded."_s);
+    QFile::remove(installed + u"/SHA256SUMS.sig"_s);
+    EXPECT_EQ(failure(release),
+              u"No write access to %1. Please download in the browser and install by hand."_s.arg(
+                  folder.path(u"apps"_s)));
+}
+
+TEST_F(UpdateInstallerTests, RefusesAVersionThatWouldNotStartHere) {
+    QByteArray program = TestFiles::read(QStringLiteral(TEST_BIN_DIR "/FakeApplication"));
+    const QByteArray library("libstdc++.so.6\0", 15);
+    EXPECT_TRUE(program.contains(library));
+    program.replace(library, QByteArray("libmissing.so\0\0", 15));
+    TestFiles::write(folder.path(u"other"_s), program);
+    TestFiles::write(folder.path(u"build/cmake_install.cmake"_s),
+                     "file(INSTALL DESTINATION \"${CMAKE_INSTALL_PREFIX}/bin\" TYPE PROGRAM FILES \"" +
+                         folder.path(u"other"_s).toUtf8() + "\")\n");
+    const QString told = failure(make(2));
+    EXPECT_TRUE(told.startsWith(u"The new version does not run on this system: libmissing.so"_s))
+        << told.toStdString();
+}
+
+TEST_F(UpdateInstallerTests, ChecksDownloads) {
+    make(2);
+    const auto good = UpdateCheck::fetch(u"1.0"_s, u"1"_s).value();
+    const auto told = [&](const std::function<void(UpdateCheck::Info&)>& change) {
+        UpdateCheck::Info info = good;
+        change(info);
+        try {
+            UpdateInstaller::download(info);
+            return QString();
+        } catch (const TMError& error) {
+            return error.description();
+        }
+    };
+    EXPECT_EQ(told([](auto& info) { info.size.reset(); }), QString());
+    EXPECT_EQ(told([](auto& info) { ++*info.size; }), u"The download is incomplete."_s);
+    EXPECT_EQ(told([](auto& info) { --*info.size; }), u"The answer is too large."_s);
+    EXPECT_EQ(told([](auto& info) { info.sha256 = QString(64, u'0'); }),
+              u"The download does not match its checksum and was discarded."_s);
+    EXPECT_EQ(told([](auto& info) { info.sha256->chop(1); }),
+              u"The download page gives no checksum. Please download in the browser."_s);
+    EXPECT_EQ(told([](auto& info) { info.url = u"https://example.com/x"_s; }), u"URL"_s);
+    EXPECT_EQ(told([](auto& info) { info.url += u"x"_s; }), u"HTTP"_s);
+}
+
+TEST_F(UpdateInstallerTests, MovesToThePresentName) {
+    const QString legacy = folder.path(u"apps/Tallowmere.app"_s);
+    EXPECT_EQ(UpdateSwap::installTarget(installed), installed);
+    EXPECT_TRUE(QDir().rename(installed, legacy));
+    EXPECT_EQ(UpdateSwap::installTarget(legacy), installed);
+
+    // With the new version.
+    QString staged = UpdateInstaller::stage(make(2), legacy, u"vasterline"_s, u"1"_s);
+    whileRunning([&](pid_t process) { UpdateSwap::launchSwap(process, legacy, staged, installed); });
+    EXPECT_TRUE(restarted().startsWith(installed + u'/'));
+    EXPECT_FALSE(QFile::exists(legacy));
+
+    // Without one.
+    EXPECT_TRUE(QDir().rename(installed, legacy));
+    whileRunning([&](pid_t process) { EXPECT_TRUE(UpdateSwap::scheduleRenameOnQuit(process, legacy)); });
+    EXPECT_TRUE(eventually([&] { return QFile::exists(installed) && !QFile::exists(legacy); }));
+    EXPECT_FALSE(UpdateSwap::scheduleRenameOnQuit(1, installed));
+
+    // Something has the name by then: it stays, and so does the old name.
+    EXPECT_TRUE(QDir().rename(installed, legacy));
+    staged = UpdateInstaller::stage(make(3), legacy, u"vasterline"_s, u"2"_s);
+    whileRunning([&](pid_t process) {
+        UpdateSwap::launchSwap(process, legacy, staged, installed);
+        QDir().mkdir(installed);
+    });
+    const QString told = restarted();
+    EXPECT_TRUE(told.startsWith(legacy + u'/') && told.contains(u"\"3\"")) << told.toStdString();
+    EXPECT_TRUE(QDir(installed).isEmpty());
+    EXPECT_EQ(UpdateSwap::installTarget(legacy), legacy);
+}
+
+TEST_F(UpdateInstallerTests, TheOldVersionStartsWhenTheSwapFails) {
+    whileRunning([&](pid_t process) {
+        UpdateSwap::launchSwap(process, installed, folder.path(u"apps/Bob's update"_s), std::nullopt);
+    });
+    const QString told = restarted();
+    EXPECT_TRUE(told.startsWith(installed + u'/') && told.contains(u"\"build\": \"1\""))
+        << told.toStdString();
+}
