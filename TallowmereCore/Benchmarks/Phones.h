@@ -11,7 +11,7 @@ public:
     Phones(std::shared_ptr<ShootingDay> day, int count, bool isBusy)
         : day(std::move(day)),
           server(std::make_shared<RemoteRouter>(this->day, RemoteAuth{token}, RemoteRouter::Options()),
-                 {.port = 0}) {
+                 {.port = 0, .serviceName = {}}) {
         server.start();
         port = server.status().port;
         for (int i = 0; i < count; ++i) threads.emplace_back([this] { follow(); });

@@ -184,8 +184,8 @@ void RemoteServer::start() {
             emit self->changed();
         });
     };
-    announcement =
-        std::make_unique<ServiceAnnouncement>(configuration.serviceName, u"_http._tcp"_s, port, named);
+    if (const QString& name = configuration.serviceName; !name.isEmpty())
+        announcement = std::make_unique<ServiceAnnouncement>(name, u"_http._tcp"_s, port, named);
     set({Status::Kind::running, port, {}});
 }
 

@@ -11,8 +11,8 @@
 class RemoteServer : public Observable {
 public:
     struct Configuration {
-        quint16 port = 8787;  // 0: any free one
-        QString serviceName = u"Vasterline"_s;
+        quint16 port = 8787;                    // 0: any free one
+        QString serviceName = u"Vasterline"_s;  // under which the network is told; empty: it is not
         int maxConnections = 32;
         double patience = 60;  // seconds, see RemoteConnection
     };

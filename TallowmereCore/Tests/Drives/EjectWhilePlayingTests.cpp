@@ -20,7 +20,7 @@ TEST(EjectWhilePlaying, aPhoneKeepsNoCardFromBeingEjected) {
     const auto router =
         std::make_shared<RemoteRouter>(std::make_shared<ShootingDay>(card.path(), card.path()),
                                        RemoteAuth{u"secret"_s}, RemoteRouter::Options());
-    RemoteServer server(router, {.port = 0});
+    RemoteServer server(router, {.port = 0, .serviceName = {}});
     server.start();
     std::atomic<qint64> received = 0;
     const std::jthread playing([&, port = server.status().port] {

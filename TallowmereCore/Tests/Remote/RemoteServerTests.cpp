@@ -30,12 +30,14 @@ protected:
         day = std::make_shared<ShootingDay>(card.isEmpty() ? folder.path() : card, folder.path());
         router = std::make_shared<RemoteRouter>(day, RemoteAuth{token}, RemoteRouter::Options());
         configuration.port = 0;
+        configuration.serviceName = serviceName;
         server = std::make_unique<RemoteServer>(router, configuration);
         server->start();
         ASSERT_EQ(server->status().kind, RemoteServer::Status::Kind::running);
     }
     quint16 port() const { return server->status().port; }
 
+    QString serviceName;  // no test talks to the real network
     const QString token = RemoteAuth::generateToken();
     const TemporaryFolder folder;
     std::shared_ptr<ShootingDay> day;
@@ -175,14 +177,14 @@ private:
 TEST_F(RemoteServerTest, stoppingWaitsForNobodyAndItStartsAgain) {
     const auto stuck = std::make_shared<Stuck>(folder.path(), folder.path());
     const auto router = std::make_shared<RemoteRouter>(stuck, RemoteAuth{token}, RemoteRouter::Options());
-    RemoteServer first(router, {.port = 0});
+    RemoteServer first(router, {.port = 0, .serviceName = {}});
     first.start();
     const quint16 port = first.status().port;
     Phone phone(port, token);
     phone.ask("GET", u"/api/state"_s);
     EXPECT_TRUE(eventually([&] { return stuck->isAsked.load(); }));
 
-    RemoteServer second(router, {.port = port});
+    RemoteServer second(router, {.port = port, .serviceName = {}});
     second.start();
     EXPECT_EQ(second.status().message,
               u"Port %1 is already in use. Is Vasterline running twice?"_s.arg(port));
@@ -233,6 +235,7 @@ TEST_F(RemoteServerTest, tellsTheNetworkOfItself) {
             return call.createReply(call.arguments()[0].toString() + u" #2"_s);
         return call.createReply();
     });
+    serviceName = u"Vasterline"_s;
     serve({});
     EXPECT_TRUE(eventually([&] {
         QCoreApplication::processEvents();

@@ -43,7 +43,7 @@ protected:
     const std::shared_ptr<ShootingDay> day = std::make_shared<ShootingDay>(card.path(), drive.path());
     const std::shared_ptr<RemoteRouter> router =
         std::make_shared<RemoteRouter>(day, RemoteAuth{RemoteAuth::generateToken()}, RemoteRouter::Options());
-    RemoteServer server{router, {.port = 0}};
+    RemoteServer server{router, {.port = 0, .serviceName = {}}};
     PhoneBrowser phone{GetParam().language, GetParam().light};
 };
 
@@ -141,7 +141,7 @@ TEST_P(RemotePage, neverShowsAnOldVerdict) {
 
     // Half a minute passes without an answer.
     const quint16 port = phone.run(u"Number(location.port)"_s).toUInt();
-    RemoteServer again(router, {.port = port});
+    RemoteServer again(router, {.port = port, .serviceName = {}});
     again.start();
     ASSERT_TRUE(phone.shows(safe));
     again.stop();
