@@ -41,12 +41,6 @@ QDBusMessage callOn(const QString& address, bool mayAskUser, const QDBusMessage&
         QDBusMessage::createError(QDBusError::NoReply, u"%1 does not answer"_s.arg(request.service())));
 }
 
-QString sessionBus() {
-    const QString usual =
-        u"unix:path=%1/bus"_s.arg(qEnvironmentVariable("XDG_RUNTIME_DIR", u"/nonexistent"_s));
-    return qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS", usual);
-}
-
 }  // namespace
 
 QString SystemBus::address() {
@@ -57,10 +51,16 @@ QDBusMessage SystemBus::call(const QDBusMessage& request, Limit limit) {
     return callOn(address(), true, request, limit);
 }
 
+QString SessionBus::address() {
+    const QString usual =
+        u"unix:path=%1/bus"_s.arg(qEnvironmentVariable("XDG_RUNTIME_DIR", u"/nonexistent"_s));
+    return qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS", usual);
+}
+
 QDBusMessage SessionBus::call(const QDBusMessage& request, Limit limit) {
-    return callOn(sessionBus(), false, request, limit);
+    return callOn(address(), false, request, limit);
 }
 
 void SessionBus::connected(Limit limit, const std::function<void(const Ask&)>& talk) {
-    talkOn(sessionBus(), false, limit, talk);
+    talkOn(address(), false, limit, talk);
 }
