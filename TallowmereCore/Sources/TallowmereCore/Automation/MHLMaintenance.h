@@ -2,6 +2,7 @@
 
 #include "Automation/TallowmereContext.h"
 #include "MHL/MHLVerifyResult.h"
+#include "Support/CancelToken.h"
 
 // What the check of a whole drive found.
 struct MHLCheckResult {
