@@ -153,7 +153,7 @@ private:
         }
         const QString root = **located;
         check.root = root;
-        check.isFull = !quickSince || check.copy.verifiedAt < *quickSince;
+        check.isFull = !quickSince || check.copy.verifiedAt < *quickSince || check.copy.damagedAt;
         check.result = check.isFull ? MHLVerifier{cancel, nullptr, patience}.verify(root, false, MHLCreator())
                                     : DayClose::quickVerify(root, cancel, patience);
         return callWhileAlive(patience, [root](Heartbeat& heart) {
