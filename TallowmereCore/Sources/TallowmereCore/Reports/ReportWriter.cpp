@@ -156,7 +156,10 @@ WrittenReport ReportWriter::writeCard(const CardReport& report, const QList<QStr
     for (CardReport::Clip& clip : withoutStills.clips) clip.stillJPEG.reset();
     addJSON(withoutStills, files);
     files << File{u".csv"_s, MetadataExport::clipCSV(report).toUtf8()};
-    return writeAll(files, pdf, name + suffix(Kind::card, report.language), reportDirs, local);
+    WrittenReport written =
+        writeAll(files, pdf, name + suffix(Kind::card, report.language), reportDirs, local);
+    written.name = name;
+    return written;
 }
 
 WrittenReport ReportWriter::writeDay(const DayReport& report, const QList<QString>& reportDirs,
