@@ -18,6 +18,7 @@
 #include "Components/StillThumb.h"
 #include "Components/TrackBar.h"
 #include "Components/WarningRow.h"
+#include "Design/BaselineRow.h"
 #include "Design/Button.h"
 #include "Design/FlowLayout.h"
 #include "Design/Fmt.h"
@@ -27,6 +28,7 @@
 #include "Design/Switch.h"
 #include "Design/SymbolView.h"
 #include "Scene.h"
+#include "Window/ScrollPage.h"
 
 namespace {
 
@@ -195,7 +197,32 @@ QWidget* components() {
     return page;
 }
 
-const Scene kit[] = {{u"kit-symbols"_s, symbols},
+// Cards side by side where there is room, as on a scrolling page.
+QWidget* columns() {
+    auto* page = new ScrollPage;
+    auto* cards = new ColumnLayout(640, 16, 16);
+    for (const int lines : {1, 3, 2}) {
+        auto* card = new Card;
+        auto* column = new QVBoxLayout(card);
+        column->setContentsMargins(16, 16, 16, 16);
+        auto* title = new BaselineRow(8);
+        title->addWidget(new Label(u"A005"_s, DS::Font{17, QFont::Medium, true}));
+        title->addWidget(new Label(u"B-Cam · ILME-FX3"_s, DS::body, DS::textSecondary));
+        title->addStretch();
+        column->addLayout(title);
+        const QString sentence = ui(u"Manche Platten sind direkt nach dem Anstecken kurz langsam. "_s,
+                                    u"Some drives are slow for a short while after being plugged in. "_s);
+        column->addWidget(
+            new Label(sentence.repeated(2 * lines).trimmed(), DS::body, DS::warn, Label::Fit::wrapped));
+        cards->addWidget(card);
+    }
+    page->sections()->addWidget(new SectionLabel(ui(u"Erledigt heute"_s, u"Done today"_s)));
+    page->sections()->addLayout(cards);
+    return page;
+}
+
+const Scene kit[] = {{u"kit-columns"_s, columns, {980, 1440}},
+                     {u"kit-symbols"_s, symbols},
                      {u"kit-controls"_s, controls},
                      {u"kit-components"_s, components, {700, 980}}};
 

@@ -2,6 +2,7 @@
 //
 //     Screenshots FOLDER [BEGINNING OF A NAME] [SCALE]
 #include <QDir>
+#include <QScrollArea>
 #include <QTemporaryDir>
 #include <cstdio>
 
@@ -32,6 +33,8 @@ void settle() {
 }
 
 int heightOf(const QWidget& widget, int width) {
+    // Pages are shown whole, without a scroll bar.
+    if (const auto* page = qobject_cast<const QScrollArea*>(&widget)) return heightOf(*page->widget(), width);
     const int height = widget.hasHeightForWidth() ? widget.heightForWidth(width) : widget.sizeHint().height();
     return std::max(height, widget.minimumHeight());
 }

@@ -1,9 +1,31 @@
 #include "Components/StillThumb.h"
 
+#include <QImageReader>
 #include <QPainterPath>
+#include <QPointer>
 
 #include "Design/Paint.h"
 #include "Design/Symbol.h"
+#include "Support/MainThread.h"
+#include "Support/WorkQueue.h"
+
+namespace {
+
+// Pictures may lie on a drive that is slow or hangs, so the main thread never reads them.
+WorkQueue& reader() {
+    static WorkQueue* const queue = new WorkQueue(u"tallowmere.stills"_s);
+    return *queue;
+}
+
+QImage read(const QString& file) {
+    constexpr int widest = 640;
+    QImageReader image(file);
+    if (image.size().width() > widest)
+        image.setScaledSize(image.size().scaled(widest, widest, Qt::KeepAspectRatio));
+    return image.read();
+}
+
+}  // namespace
 
 StillThumb::StillThumb() {
     QSizePolicy policy(QSizePolicy::Preferred, QSizePolicy::Preferred);
@@ -12,10 +34,20 @@ StillThumb::StillThumb() {
 }
 
 void StillThumb::display(const std::optional<QString>& next, bool isDefective) {
-    if (next != path) picture = next ? QPixmap(*next) : QPixmap();
-    path = next;
     defective = isDefective;
     update();
+    if (next == path) return;
+    path = next;
+    picture = QPixmap();
+    if (!path) return;
+    reader().async([file = *path, thumb = QPointer(this)] {
+        const QImage image = read(file);
+        MainThread::post([file, thumb, image] {
+            if (!thumb || thumb->path != file) return;
+            thumb->picture = QPixmap::fromImage(image);
+            thumb->update();
+        });
+    });
 }
 
 void StillThumb::paintEvent(QPaintEvent*) {

@@ -3,7 +3,7 @@
 #include <QPixmap>
 #include <QWidget>
 
-// A still frame of a clip, or a placeholder, 16:9.
+// A still frame of a clip, 16:9. A placeholder stands there until it is read, or when there is none.
 class StillThumb : public QWidget {
     Q_OBJECT
 public:

@@ -44,14 +44,12 @@ void apply() {
 }  // namespace
 
 void Appearances::choose(Appearance appearance) {
-    static const bool watches = [] {
+    static bool watches = false;
+    if (appearance == Appearance::system && !std::exchange(watches, true))
         DarkMode::watch(qApp, [](bool isDark) {
             desktopIsDark = isDark;
             if (chosen == Appearance::system) apply();
         });
-        return true;
-    }();
-    Q_UNUSED(watches)
     chosen = appearance;
     apply();
 }

@@ -115,6 +115,7 @@ void MainWindow::display(const MainWindowContent& content) {
     projectName->display(content.project ? content.project->name : QString());
     projectMenu->display(content.project ? content.project->name : ui(u"Kein Projekt"_s, u"No project"_s),
                          Symbol::folder, ui(u"Aktives Projekt"_s, u"Active project"_s));
+    projectMenu->setEnabled(!content.projects.isEmpty());
     automation->display(ui(u"Automatik"_s, u"Automation"_s),
                         content.automationOn ? Symbol::automation : Symbol::automationOff,
                         ui(u"Karten automatisch nach dem Countdown kopieren (Strg+Umschalt+A)"_s,

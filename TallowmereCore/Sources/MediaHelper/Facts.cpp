@@ -16,21 +16,6 @@ using Json = nlohmann::json;
 
 namespace {
 
-bool isVideo(const AVStream& stream) {
-    // Cover pictures are no tracks.
-    return stream.codecpar->codec_type == AVMEDIA_TYPE_VIDEO &&
-           !(stream.disposition & AV_DISPOSITION_ATTACHED_PIC);
-}
-
-double value(AVRational rational) {
-    return rational.num > 0 && rational.den > 0 ? av_q2d(rational) : 0;
-}
-
-double frameRate(const AVStream& stream) {
-    const double average = value(stream.avg_frame_rate);
-    return average > 0 ? average : value(stream.r_frame_rate);
-}
-
 bool headersSuffice(const AVFormatContext& format) {
     if (format.nb_streams == 0 || format.duration == AV_NOPTS_VALUE) return false;
     return std::all_of(format.streams, format.streams + format.nb_streams, [](const AVStream* stream) {
@@ -141,18 +126,10 @@ int64_t pictureRate(const AVFormatContext& format, const AVStream& video) {
     return rate;
 }
 
-// The width in square pixels. Nearly square ones are square: some files round the shape of the whole picture,
-// and say 17:9 for 4096 by 2160.
-int64_t squareWidth(MediaFile& file, AVStream& stream) {
-    const double pixelShape = value(av_guess_sample_aspect_ratio(&file.format(), &stream, nullptr));
-    const bool isSquare = pixelShape <= 0 || std::abs(pixelShape - 1) < 0.02;
-    return int64_t(stream.codecpar->width * (isSquare ? 1 : pixelShape) + 1e-6);
-}
-
 Json videoTrack(MediaFile& file, AVStream& stream) {
     const AVCodecParameters& parameters = *stream.codecpar;
     Json track{{"kind", "video"}};
-    track["width"] = squareWidth(file, stream);
+    track["width"] = int64_t(parameters.width * file.pixelShape(stream) + 1e-6);
     track["height"] = parameters.height;
     if (frameRate(stream) > 0) track["frameRate"] = frameRate(stream);
     if (const int64_t rate = pictureRate(file.format(), stream); rate > 0) track["bitRate"] = rate;
@@ -212,6 +189,18 @@ void putTag(Json& facts, const char* key, const AVDictionary* tags,
 }
 
 }  // namespace
+
+bool isVideo(const AVStream& stream) {
+    // Cover pictures are no tracks.
+    return stream.codecpar->codec_type == AVMEDIA_TYPE_VIDEO &&
+           !(stream.disposition & AV_DISPOSITION_ATTACHED_PIC);
+}
+
+double frameRate(const AVStream& stream) {
+    for (const AVRational rate : {stream.avg_frame_rate, stream.r_frame_rate})
+        if (rate.num > 0 && rate.den > 0) return av_q2d(rate);
+    return 0;
+}
 
 Json mediaFacts(MediaFile& file, bool inDepth) {
     const AVFormatContext& format = file.format();

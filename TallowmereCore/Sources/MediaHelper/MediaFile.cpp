@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cmath>
 #include <cstring>
 #include <tuple>
 #include <vector>
@@ -14,9 +15,6 @@
 namespace {
 
 constexpr int bufferSize = 32768;
-
-// Enough for any header and for the start of the sound; an endless file would be read for ever.
-constexpr int64_t maxRead = 1'000'000'000;
 
 std::string reason(int ffmpegError) {
     char text[AV_ERROR_MAX_STRING_SIZE] = "";
@@ -38,12 +36,16 @@ int refuseToOpen(AVFormatContext*, AVIOContext**, const char*, int, AVDictionary
 MediaError::MediaError(const std::string& what, int ffmpegError)
     : std::runtime_error(what + ": " + reason(ffmpegError)) {}
 
-MediaFile::MediaFile(const std::string& path) : io(nullptr, freeIO) {
+HelperFailure::HelperFailure(const std::string& what, int ffmpegError)
+    : std::runtime_error(what + ": " + reason(ffmpegError)) {}
+
+MediaFile::MediaFile(const std::string& path, int64_t maxRead) : maxRead(maxRead), io(nullptr, freeIO) {
     // O_NONBLOCK: opening a FIFO would wait for somebody to write to it.
     file.fd = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
-    if (file.fd < 0) throw MediaError("open", AVERROR(errno));
+    if (file.fd < 0) throw HelperFailure("open", AVERROR(errno));
     struct stat status;
-    if (fstat(file.fd, &status) != 0 || !S_ISREG(status.st_mode)) throw MediaError("not a regular file");
+    if (fstat(file.fd, &status) != 0) throw HelperFailure("open", AVERROR(errno));
+    if (!S_ISREG(status.st_mode)) throw MediaError("not a regular file");
     size = status.st_size;
 
     const auto buffer = static_cast<uint8_t*>(av_malloc(bufferSize));
@@ -53,6 +55,8 @@ MediaFile::MediaFile(const std::string& path) : io(nullptr, freeIO) {
     opened->io_open = refuseToOpen;
     opened->format_whitelist = av_strdup(mediaFormats);
     const int error = avformat_open_input(&opened, path.c_str(), nullptr, nullptr);  // frees it when it fails
+    if (error < 0) requireReadable();
+    if (error == AVERROR(ENOMEM)) throw HelperFailure("open", error);
     if (error < 0) throw MediaError("not a media file", error);
     context.reset(opened);
 }
@@ -63,6 +67,12 @@ MediaFile::Descriptor::~Descriptor() {
 
 bool MediaFile::isQuickTime() const {
     return std::strncmp(context->iformat->name, "mov", 3) == 0;
+}
+
+double MediaFile::pixelShape(AVStream& stream) {
+    const AVRational shape = av_guess_sample_aspect_ratio(context.get(), &stream, nullptr);
+    const double width = shape.num > 0 && shape.den > 0 ? av_q2d(shape) : 1;
+    return std::abs(width - 1) < 0.02 ? 1 : width;
 }
 
 void MediaFile::analyse() {
@@ -78,16 +88,23 @@ void MediaFile::analyse() {
 }
 
 bool MediaFile::select(const AVStream& selected) {
+    return select(selected, selected.start_time == AV_NOPTS_VALUE ? 0 : selected.start_time);
+}
+
+bool MediaFile::select(const AVStream& selected, int64_t time) {
     for (unsigned i = 0; i < context->nb_streams; ++i)
         context->streams[i]->discard = context->streams[i] == &selected ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
-    const int64_t start = selected.start_time == AV_NOPTS_VALUE ? 0 : selected.start_time;
-    return av_seek_frame(context.get(), selected.index, start, AVSEEK_FLAG_BACKWARD) >= 0;
+    return av_seek_frame(context.get(), selected.index, time, AVSEEK_FLAG_BACKWARD) >= 0;
 }
 
 Packet MediaFile::next() {
     Packet packet(av_packet_alloc());
     if (av_read_frame(context.get(), packet.get()) < 0) return nullptr;
     return packet;
+}
+
+void MediaFile::requireReadable() const {
+    if (failure) throw HelperFailure("read", AVERROR(failure));
 }
 
 size_t MediaFile::readAt(int64_t offset, void* buffer, size_t count) const {
@@ -106,9 +123,14 @@ int MediaFile::read(void* self, uint8_t* buffer, int count) {
     auto& media = *static_cast<MediaFile*>(self);
     // Not beyond the end that the file had at first: it may still be growing.
     const int64_t left = media.size - media.position;
-    if (left <= 0 || media.bytesRead > maxRead) return AVERROR_EOF;
+    if (left <= 0) return AVERROR_EOF;
+    if (media.bytesRead > media.maxRead) media.failure = EFBIG;
+    if (media.failure) return AVERROR(media.failure);
     const size_t got = media.readAt(media.position, buffer, size_t(std::min<int64_t>(count, left)));
-    if (got == 0) return AVERROR(EIO);
+    if (got == 0) {
+        media.failure = EIO;
+        return AVERROR(EIO);
+    }
     media.position += int64_t(got);
     media.bytesRead += int64_t(got);
     return int(got);

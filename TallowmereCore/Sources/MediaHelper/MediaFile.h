@@ -9,9 +9,16 @@ extern "C" {
 #include <stdexcept>
 #include <string>
 
+// The file is no media file, or broken.
 struct MediaError : std::runtime_error {
     using std::runtime_error::runtime_error;
     MediaError(const std::string& what, int ffmpegError);
+};
+
+// Nothing is known of the file: it could not be read, or there was not enough memory.
+struct HelperFailure : std::runtime_error {
+    using std::runtime_error::runtime_error;
+    HelperFailure(const std::string& what, int ffmpegError);
 };
 
 template <class T, void (*release)(T**)>
@@ -26,20 +33,30 @@ using Decoder = std::unique_ptr<AVCodecContext, Release<AVCodecContext, avcodec_
 // nothing else, whatever the file refers to.
 class MediaFile {
 public:
-    explicit MediaFile(const std::string& path);
+    // An endless file would be read for ever, so there is a limit.
+    MediaFile(const std::string& path, int64_t maxRead);
     MediaFile(const MediaFile&) = delete;
     MediaFile& operator=(const MediaFile&) = delete;
 
     AVFormatContext& format() { return *context; }
     bool isQuickTime() const;
 
+    // How wide the pixels of a track are, when they are 1 high. Nearly square ones are square: some files
+    // round the shape of the whole picture, and say 17:9 for 4096 by 2160.
+    double pixelShape(AVStream& stream);
+
     // Reads the first packets as well, for what the headers leave open.
     void analyse();
 
-    // Goes to the start of one stream, and leaves all others out from now on. False when that can't be done.
+    // Goes to the start of one stream, or to a time in it, and leaves all others out from now on. False when
+    // that can't be done.
     bool select(const AVStream& stream);
+    bool select(const AVStream& stream, int64_t time);
     // The next packet of what is selected; none at the end.
     Packet next();
+
+    // Throws when something could not be read: what looks damaged may be whole.
+    void requireReadable() const;
 
     // At most `count` bytes from a place in the file; less only at its end.
     size_t readAt(int64_t offset, void* buffer, size_t count) const;
@@ -56,7 +73,9 @@ private:
     Descriptor file;
     int64_t size = 0;
     int64_t position = 0;
+    const int64_t maxRead;
     int64_t bytesRead = 0;
+    int failure = 0;
     std::unique_ptr<AVIOContext, void (*)(AVIOContext*)> io;
     std::unique_ptr<AVFormatContext, Release<AVFormatContext, avformat_close_input>> context;
 };

@@ -1,18 +1,12 @@
 #include "Sound.h"
 
 #include <algorithm>
-#include <cstdio>
-#include <optional>
-#include <vector>
+
+#include "Answers.h"
 
 namespace {
 
 constexpr double maxSamples = 64e6;  // of one track, all channels together
-
-struct TrackSound {
-    double rate = 48000;
-    std::vector<std::vector<float>> channels{1};
-};
 
 template <class Sample>
 void append(std::vector<float>& samples, const AVFrame& frame, int channel, int count, double zero,
@@ -64,48 +58,44 @@ bool add(TrackSound& sound, const AVFrame& frame, double seconds) {
     return double(sound.channels[0].size()) + 1 <= wanted;
 }
 
-// The start of one track, as far as it can be read; none when it cannot be decoded at all.
-std::optional<TrackSound> readTrack(MediaFile& file, const AVStream& stream, double seconds) {
-    const AVCodec* codec = avcodec_find_decoder(stream.codecpar->codec_id);
-    if (!codec) return std::nullopt;
-    const Decoder decoder(avcodec_alloc_context3(codec));
-    if (avcodec_parameters_to_context(decoder.get(), stream.codecpar) < 0) return std::nullopt;
-    decoder->pkt_timebase = stream.time_base;
-    if (avcodec_open2(decoder.get(), codec, nullptr) < 0) return std::nullopt;
-
-    if (!file.select(stream)) return std::nullopt;
+TrackSound readTrack(MediaFile& file, const AVStream& stream, double seconds) {
     TrackSound sound;
+    const Decoder decoder = openDecoder(stream);
+    if (!decoder) return {.verdict = Verdict::undecodable, .channels = {}};
+    file.select(stream);  // impossible when it holds nothing
     const Frame frame(av_frame_alloc());
     while (true) {
         // At the end there is none, for which the decoder gives what it still holds.
         const Packet packet = file.next();
-        if (avcodec_send_packet(decoder.get(), packet.get()) < 0) return sound;
-        int error;
-        while ((error = avcodec_receive_frame(decoder.get(), frame.get())) >= 0)
-            if (!add(sound, *frame, seconds)) return sound;
-        if (error != AVERROR(EAGAIN)) return sound;
+        int error = avcodec_send_packet(decoder.get(), packet.get());
+        bool isEnough = false;
+        while (error >= 0 && !isEnough && (error = avcodec_receive_frame(decoder.get(), frame.get())) >= 0)
+            isEnough = !add(sound, *frame, seconds);
+        if (error < 0 && error != AVERROR(EAGAIN) && error != AVERROR_EOF)
+            sound.verdict = std::max(sound.verdict, verdict(error));
+        if (!packet || isEnough) break;
     }
-}
-
-bool write(const void* data, size_t size) {
-    return std::fwrite(data, 1, size, stdout) == size;
+    if (!sound.channels[0].empty()) sound.verdict = Verdict::good;
+    return sound;
 }
 
 }  // namespace
 
-void writeSound(MediaFile& file, double seconds) {
-    const AVFormatContext& format = file.format();
-    for (unsigned i = 0; i < format.nb_streams; ++i) {
-        const AVStream& stream = *format.streams[i];
-        if (stream.codecpar->codec_type != AVMEDIA_TYPE_AUDIO) continue;
-        const auto sound = readTrack(file, stream, seconds);
-        if (!sound) continue;
-        for (const std::vector<float>& samples : sound->channels) {
-            const uint64_t count = samples.size();
-            if (!write(&sound->rate, sizeof sound->rate) || !write(&count, sizeof count) ||
-                !write(samples.data(), count * sizeof(float)))
-                return;
-        }
-        std::fflush(stdout);
+std::vector<TrackSound> readSound(MediaFile& file, double seconds) {
+    std::vector<TrackSound> tracks;
+    for (unsigned i = 0; i < file.format().nb_streams; ++i) {
+        const AVStream& stream = *file.format().streams[i];
+        if (stream.codecpar->codec_type == AVMEDIA_TYPE_AUDIO)
+            tracks.push_back(readTrack(file, stream, seconds));
     }
+    return tracks;
+}
+
+void writeSound(const std::vector<TrackSound>& tracks) {
+    for (const TrackSound& track : tracks)
+        for (const std::vector<float>& samples : track.channels) {
+            const size_t size = samples.size() * sizeof(float);
+            writeLine({{"sound", {{"sampleRate", track.rate}}}, {"bytes", size}});
+            writeBytes(samples.data(), size);
+        }
 }

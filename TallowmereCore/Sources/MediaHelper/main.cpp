@@ -1,13 +1,25 @@
 // Opens outside media files for the application, so that neither a crash nor an endless file can harm it. One
-// request per process; the answer goes to standard output, the reason for a failure to standard error.
-#include <sys/resource.h>
-#include <unistd.h>
-
+// file per process. Standard output gets one line of JSON for each answer, and behind it as many bytes as its
+// "bytes" say.
+//
+//   MediaHelper FILE QUESTION...
+//     facts                       the file's facts
+//     details                     the same, after a look at the first pictures
+//     test, test=all              whether it can be decoded, also from end to end
+//     picture=PLACE,SIZE          a picture (Pictures.h); ",sha256" adds the checksum of its full size
+//     sound=SECONDS               the start of every sound channel (Sound.h)
+//
+// Exit status: 0 answered, 1 no media file, 2 not asked properly, 3 nothing is known of the file: it could
+// not be read, or there was not enough memory.
+#include <cstdio>
 #include <cstdlib>
 #include <iostream>
+#include <optional>
 
+#include "Answers.h"
+#include "ClipTest.h"
 #include "Facts.h"
-#include "Sound.h"
+#include "Limits.h"
 
 extern "C" {
 #include <libavutil/log.h>
@@ -15,42 +27,99 @@ extern "C" {
 
 namespace {
 
-// A file can ask for any amount of memory and time. The application ends a request that takes too long; this
-// is for the day when it is no longer there to do so.
-void limitResources() {
-    alarm(120);
-    const rlimit none{0, 0};
-    setrlimit(RLIMIT_CORE, &none);
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // these need a lot themselves
-    const rlimit memory{2u << 30, 2u << 30};
-    setrlimit(RLIMIT_DATA, &memory);
-#endif
+constexpr int64_t gigabyte = 1'000'000'000;
+
+struct Questions {
+    bool facts = false, details = false, test = false, wholeStream = false, checksum = false;
+    std::optional<double> picturePlace;
+    int pictureSize = 0;
+    double soundSeconds = 0;
+
+    bool read(const std::string& question) {
+        const size_t mark = std::min(question.find('='), question.size());
+        const std::string name = question.substr(0, mark);
+        const std::string value = question.substr(std::min(mark + 1, question.size()));
+        if (name == "facts") return facts = true;
+        if (name == "details") return facts = details = true;
+        if (name == "test") {
+            wholeStream = value == "all";
+            return test = true;
+        }
+        if (name == "sound") {
+            soundSeconds = std::atof(value.c_str());
+            return true;
+        }
+        if (name != "picture") return false;
+        double place = 0;
+        picturePlace.emplace();
+        const int count = std::sscanf(value.c_str(), "%lf,%d", &place, &pictureSize);
+        picturePlace = place;
+        checksum = value.ends_with(",sha256");
+        return count == 2;
+    }
+};
+
+void givePicture(MediaFile& file, AVStream& stream, const Picture& picture, const Questions& questions) {
+    if (!picture.frame) {
+        writeLine({{"picture", {{"undecodable", picture.verdict == Verdict::undecodable}}}});
+        return;
+    }
+    nlohmann::json answer;
+    Pixels pixels = toPixels(file, stream, *picture.frame, questions.checksum ? 0 : questions.pictureSize);
+    if (questions.checksum) {
+        answer["checksum"] = sha256(pixels);
+        if (questions.pictureSize > 0) pixels = toPixels(file, stream, *picture.frame, questions.pictureSize);
+    }
+    answer["width"] = pixels.width;
+    answer["height"] = pixels.height;
+    writeLine({{"picture", answer}, {"bytes", pixels.bytes.size()}});
+    writeBytes(pixels.bytes.data(), pixels.bytes.size());
 }
 
-void print(const nlohmann::json& answer) {
-    std::cout << answer.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace) << std::endl;
+void answer(const std::string& path, const Questions& questions) {
+    const bool decodes = questions.test || questions.picturePlace;
+    limitMemory(decodes ? 6 : 2);
+    MediaFile file(path, questions.wholeStream ? INT64_MAX : (decodes ? 8 : 1) * gigabyte);
+    const nlohmann::json facts = mediaFacts(file, questions.details);
+    if (questions.facts) writeLine({{"facts", facts}});
+
+    AVStream* video = nullptr;
+    for (unsigned i = 0; i < file.format().nb_streams && !video; ++i)
+        if (isVideo(*file.format().streams[i])) video = file.format().streams[i];
+    std::vector<TrackSound> sound;
+    if (decodes) {
+        std::optional<Pictures> pictures;
+        if (video) pictures.emplace(file, *video);
+        if (questions.picturePlace && video)
+            givePicture(file, *video, pictures->at(*questions.picturePlace), questions);
+        if (questions.test) sound = readSound(file, std::max(testedSeconds, questions.soundSeconds));
+        if (questions.test)
+            writeLine({{"test", testClip(file, video ? &*pictures : nullptr, questions.wholeStream, sound)}});
+    }
+    if (questions.soundSeconds <= 0) return;
+    writeSound(questions.test ? sound : readSound(file, questions.soundSeconds));
 }
 
 }  // namespace
 
-// facts FILE [SECONDS]  the file's facts as JSON on one line, then the first seconds of its sound (Sound.h)
-// details FILE          the same facts, after a look at the first pictures
 int main(int argc, char** argv) {
-    const std::string request = argc > 2 ? argv[1] : "";
-    if (request != "facts" && request != "details") {
-        std::cerr << "usage: MediaHelper facts FILE [SECONDS] | details FILE\n";
+    Questions questions;
+    bool isProper = argc > 2;
+    for (int i = 2; i < argc; ++i) isProper = isProper && questions.read(argv[i]);
+    if (!isProper) {
+        std::cerr << "usage: MediaHelper FILE facts|details|test|picture=PLACE,SIZE|sound=SECONDS...\n";
         return 2;
     }
-    limitResources();
+    endWithApplication();
     av_log_set_level(AV_LOG_QUIET);
     try {
-        MediaFile file(argv[2]);
-        print(mediaFacts(file, request == "details"));
-        const double seconds = argc > 3 ? std::atof(argv[3]) : 0;
-        if (seconds > 0) writeSound(file, seconds);
-        return 0;
-    } catch (const std::exception& error) {
+        answer(argv[1], questions);
+        std::_Exit(0);  // nothing is left to do, and FFmpeg's many libraries take their time for it
+    } catch (const MediaError& error) {
         std::cerr << error.what() << '\n';
         return 1;
+    } catch (const std::exception& error) {  // also when there is no memory
+        std::cerr << error.what() << '\n';
+        return 3;
     }
 }

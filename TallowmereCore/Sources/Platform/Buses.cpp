@@ -45,22 +45,22 @@ QString systemBus() {
     return qEnvironmentVariable("DBUS_SYSTEM_BUS_ADDRESS", u"unix:path=/run/dbus/system_bus_socket"_s);
 }
 
-QString sessionBus() {
-    const QString usual =
-        u"unix:path=%1/bus"_s.arg(qEnvironmentVariable("XDG_RUNTIME_DIR", u"/nonexistent"_s));
-    return qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS", usual);
-}
-
 }  // namespace
 
 QDBusMessage SystemBus::call(const QDBusMessage& request, Limit limit) {
     return callOn(systemBus(), true, request, limit);
 }
 
+QString SessionBus::address() {
+    const QString usual =
+        u"unix:path=%1/bus"_s.arg(qEnvironmentVariable("XDG_RUNTIME_DIR", u"/nonexistent"_s));
+    return qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS", usual);
+}
+
 QDBusMessage SessionBus::call(const QDBusMessage& request, Limit limit) {
-    return callOn(sessionBus(), false, request, limit);
+    return callOn(address(), false, request, limit);
 }
 
 void SessionBus::connected(Limit limit, const std::function<void(const Ask&)>& talk) {
-    talkOn(sessionBus(), false, limit, talk);
+    talkOn(address(), false, limit, talk);
 }

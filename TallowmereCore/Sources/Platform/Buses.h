@@ -23,6 +23,8 @@ namespace SessionBus {
 
 using Ask = std::function<QDBusMessage(const QDBusMessage& request)>;
 
+QString address();
+
 QDBusMessage call(const QDBusMessage& request, std::chrono::duration<double> limit);
 
 // Several calls that belong together: some services know their callers by the connection. `talk` runs on

@@ -4,9 +4,14 @@
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusVariant>
+#include <QPointer>
+
+#include "Platform/Buses.h"
+#include "Support/MainThread.h"
 
 namespace {
 
+const QString connection = u"vasterline-dark-mode"_s;
 const QString portal = u"org.freedesktop.portal.Desktop"_s;
 const QString object = u"/org/freedesktop/portal/desktop"_s;
 const QString settings = u"org.freedesktop.portal.Settings"_s;
@@ -17,9 +22,25 @@ class Watch : public QObject {
     Q_OBJECT
 public:
     Watch(QObject* receiver, std::function<void(bool)> tell) : QObject(receiver), tell(std::move(tell)) {
-        auto bus = QDBusConnection::sessionBus();
-        bus.connect(portal, object, settings, u"SettingChanged"_s, this,
-                    SLOT(changed(QString, QString, QDBusVariant)));
+        // A stuck bus would hold the main thread here.
+        std::thread([self = QPointer(this)] {
+            QDBusConnection::connectToBus(SessionBus::address(), connection);
+            MainThread::post([self] {
+                if (self) self->ask();
+            });
+        }).detach();
+    }
+
+private slots:
+    void changed(const QDBusMessage& signal) {
+        const QVariantList values = signal.arguments();
+        if (values.value(0) == group && values.value(1) == key) report(values.value(2));
+    }
+
+private:
+    void ask() {
+        QDBusConnection bus(connection);
+        bus.connect(portal, object, settings, u"SettingChanged"_s, this, SLOT(changed(QDBusMessage)));
         auto question = QDBusMessage::createMethodCall(portal, object, settings, u"Read"_s);
         question.setArguments({group, key});
         auto* answer = new QDBusPendingCallWatcher(bus.asyncCall(question), this);
@@ -30,12 +51,6 @@ public:
         });
     }
 
-private slots:
-    void changed(const QString& changedGroup, const QString& changedKey, const QDBusVariant& value) {
-        if (changedGroup == group && changedKey == key) report(value.variant());
-    }
-
-private:
     // 1 is dark, 2 is light, 0 is no wish, which desktops show as light.
     void report(QVariant value) {
         while (value.canConvert<QDBusVariant>()) value = value.value<QDBusVariant>().variant();

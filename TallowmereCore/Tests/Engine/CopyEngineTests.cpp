@@ -26,10 +26,9 @@ const QList<TestFile> clips{
     {"Nothing/", 0},
 };
 
-DestinationState destination(const QString& mountPath, const QString& folder = "Day1/A001") {
-    return {.rootPath = mountPath + u'/' + folder,
-            .volumeName = QFileInfo(mountPath).fileName(),
-            .volumeMountPath = mountPath};
+// A plain folder that poses as a drive.
+DestinationState destination(const QString& drive) {
+    return {.rootPath = drive + "/Day1/A001", .volumeName = QFileInfo(drive).fileName()};
 }
 
 class CopyEngineTest : public testing::Test {
@@ -166,7 +165,7 @@ TEST_F(CopyEngineTest, BelievesNoCardThatChanges) {
     EXPECT_FALSE(job.isResumable());
     EXPECT_EQ(job.destinations[0].files["Sound/T001.WAV"].message, "source changed");
     EXPECT_FALSE(QFile::exists(copy(drive1, "Sound/T001.WAV")));
-    EXPECT_EQ(codes(job), "source-changed source-changed second-read-mismatch source-count");
+    EXPECT_EQ(codes(job), "source-changed source-changed source-count");
     EXPECT_EQ(job.issues.last().message.en, "The card changed: 0 added, 0 missing.");
 }
 
@@ -240,7 +239,7 @@ TEST_F(CopyEngineTest, ADriveThatIsNotMountedIsNoFolder) {
     JobState job = newJob();
     const QString mountPath = "/media/nobody/NotMounted";
     job.destinations[0] = destination(mountPath);
-    job.destinations[1].volumeUUID = "a drive that was mounted here";
+    job.destinations[1].volumeMountPath = drive2;  // a share, perhaps: it has no id and is mounted anywhere
     // Reached by a link, which may lead to the empty mount point.
     job.destinations << DestinationState{
         .rootPath = folder.path("link/A001"), .volumeName = "Linked", .volumeMountPath = mountPath};
@@ -258,7 +257,6 @@ TEST_F(CopyEngineTest, ADriveThatIsNotMountedIsNoFolder) {
 TEST_F(CopyEngineTest, TwoCopiesInOnePlaceAreOneCopy) {
     JobState job = newJob();
     job.destinations[1].rootPath = job.destinations[0].rootPath + '/';
-    job.destinations[1].volumeMountPath = job.destinations[0].volumeMountPath;
     run(job);
     EXPECT_EQ(codes(job), "dest-offline");
     EXPECT_EQ(job.verifiedDestinationCount(), 1);
@@ -277,8 +275,14 @@ TEST_F(CopyEngineTest, ACardThatCannotBeListedIsNotEmpty) {
 
 TEST_F(CopyEngineTest, CopiesAgainWhatHasGoneFromADrive) {
     JobState job = newJob();
-    run(job);
-    QFile::remove(copy(drive1, "index.xml"));
+    CopyEngine engine(options, cancel);
+    engine.onStateChange = [&](const JobState& state) {
+        if (state.phase == JobPhase::secondRead) QFile::remove(copy(drive1, "index.xml"));
+    };
+    engine.run(job);
+    EXPECT_EQ(codes(job), "verify-failed");
+    EXPECT_FALSE(job.isVerifiedOn(job.destinations[0]));
+    QFile::remove(copy(drive2, "index.xml"));
     run(job);
     EXPECT_EQ(codes(job), "");
     EXPECT_EQ(job.phase, JobPhase::done);

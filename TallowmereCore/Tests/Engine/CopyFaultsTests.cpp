@@ -1,10 +1,14 @@
 // What the copy engine does when cards and drives fail.
 #include <gtest/gtest.h>
 
+#include <sys/mount.h>
+#include <unistd.h>
+
 #include <QElapsedTimer>
 
 #include "Engine/CopyEngine.h"
 #include "Engine/CopyJobs.h"
+#include "Kit/Command.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -49,9 +53,10 @@ protected:
 
     JobState newJob() const {
         QList<DestinationState> destinations;
-        for (const auto* drive : {first.get(), second.get()})
-            destinations << DestinationState::on(*SystemVolumeProvider().info(drive->path()),
-                                                 drive->path("Day1/A001"));
+        for (const auto* drive : {first.get(), second.get()}) {
+            const VolumeInfo volume = *SystemVolumeProvider().info(drive->path());
+            destinations << DestinationState::on(volume, drive->path("Day1/A001"), volume.physicalIdentity);
+        }
         return {card->path(),           std::nullopt,           FileScanner().scan(card->path()),
                 {HashAlgorithm::xxh64}, CopyMode::simultaneous, destinations};
     }
@@ -169,12 +174,18 @@ TEST_F(CopyFaults, ADriveThatChangesBytesIsFoundOutAndItsCopyReplaced) {
     EXPECT_EQ(bad.message, "hash mismatch");
     EXPECT_EQ(bad.ownWrite, true);
 
-    first->faults().heal();
     JobState again = newJob();
     again.ownBadCopies = {{again.destinations[0].rootPath, {{large.path, *bad.verifiedHash}}}};
-    run(again);
-    EXPECT_EQ(codes(again), "own-copy-replaced");
-    EXPECT_EQ(again.phase, JobPhase::done);
+    // The same job may go on, too. While the drive still lies, the copy stays known as our own.
+    run(job);
+    EXPECT_EQ(codes(job), "own-copy-replaced verify-failed");
+    first->faults().heal();
+    for (JobState* next : {&job, &again}) {
+        next->issues.clear();
+        run(*next);
+        EXPECT_EQ(next->phase, JobPhase::done);
+    }
+    EXPECT_EQ(codes(job), "own-copy-replaced");
 }
 
 TEST_F(CopyFaults, APulledCardHasNotChanged) {
@@ -281,6 +292,43 @@ TEST_F(CopyFaults, CancelWorksInEveryPhase) {
     }
 }
 
+TEST_F(CopyFaults, TheOnlyDriveFillsAndTheCardIsNotSuspected) {
+    first->fillUp(8 << 20);
+    JobState job = newJob();
+    job.destinations.removeLast();
+    job.mode = CopyMode::sequential;  // so that the later files are never read
+    run(job);
+    EXPECT_EQ(codes(job), "dest-offline dest-write");
+    EXPECT_FALSE(job.secondReadDone);
+    QFile::remove(first->path(".filler"));
+    run(job);
+    EXPECT_EQ(job.phase, JobPhase::done);
+}
+
+TEST_F(CopyFaults, ADriveThatCannotBeFlushedIsNotTrusted) {
+    JobState job = newJob();
+    const QString folder = job.destinations[1].rootPath;
+    onStateChange = [&](const JobState& state) {
+        if (state.destinations[1].status(clips.last().path) == DestFileStatus::copied && !state.copyEnded)
+            runTool(u"chattr"_s, {"+i", folder});  // no room for anything new: neither a full drive nor EIO
+    };
+    run(job);
+    runTool(u"chattr"_s, {"-i", folder});
+    EXPECT_EQ(codes(job), "dest-offline");
+    EXPECT_EQ(job.phase, JobPhase::failed);
+}
+
+TEST_F(CopyFaults, ADriveThatIsUnmountedAtTheEndIsNamed) {
+    JobState job = newJob();
+    onStateChange = [&](const JobState& state) {
+        if (state.phase == JobPhase::secondRead) umount2(QFile::encodeName(second->path()), MNT_DETACH);
+    };
+    run(job);
+    EXPECT_EQ(codes(job), "dest-offline");
+    EXPECT_TRUE(job.issues[0].message.en.startsWith("“SECOND” failed (the drive disconnected"));
+}
+
+// File systems that run as a program: their device's cache is only emptied for who may do that.
 TEST_F(CopyFaults, CopiesBetweenExFATDisks) {
     first = std::make_unique<TestDrive>(TestDrive::Options{.name = "EXFAT", .fileSystem = "exfat"});
     card = nullptr;
@@ -290,6 +338,16 @@ TEST_F(CopyFaults, CopiesBetweenExFATDisks) {
     run(job);
     EXPECT_EQ(codes(job), "");
     EXPECT_EQ(job.phase, JobPhase::done);
+
+    JobState ofUser = newJob();
+    ofUser.destinations[0].rootPath = first->path("ofUser");
+    ofUser.destinations.removeLast();
+    ASSERT_EQ(seteuid(65534), 0);
+    run(ofUser);
+    ASSERT_EQ(seteuid(0), 0);
+    EXPECT_EQ(codes(ofUser), "read-from-memory");
+    EXPECT_TRUE(ofUser.issues[0].isOpen());
+    EXPECT_TRUE(ofUser.issues[0].message.en.contains("“EXFAT”, “A002”"));
 }
 
 }  // namespace

@@ -17,7 +17,7 @@ VolumeInfo volume(const QString& mountPath, const std::optional<QString>& uuid) 
 
 DestinationState destination(const QString& root, const QString& mountPath = "/Volumes/B1",
                              const std::optional<QString>& uuid = "U1") {
-    return DestinationState::on(volume(mountPath, uuid), root);
+    return DestinationState::on(volume(mountPath, uuid), root, "disk:1");
 }
 
 JobState job(const QList<QString>& files, const QList<DestinationState>& destinations,

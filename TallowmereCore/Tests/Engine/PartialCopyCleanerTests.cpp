@@ -96,13 +96,12 @@ TEST_F(PartialCopyCleanerTests, LeavesCompleteCopiesAlone) {
 TEST_F(PartialCopyCleanerTests, DeletesTemporaryFilesThatNobodyWrites) {
     const JobState state = job("A001", {"1.mov"});
     const QString roll = folder.path("A001/");
-    const QString dead = PartialFiles::nameFor("2.mov"), alive = PartialFiles::nameFor("3.mov");
+    const HeldFolder folderOfRoll(roll);
+    const PartialFiles::File writer = PartialFiles::create(folderOfRoll, "3.mov");
+    const QString dead = PartialFiles::nameFor("2.mov"), alive = writer.path;
     TestFiles::write(roll + "x/y/" + dead, "half");
-    TestFiles::write(roll + alive, "half");
     TestFiles::write(roll + "mine.tmpart", "of somebody else");
     TestFiles::write(roll + dead + ".mov", "of somebody else");
-    const RawIO::File writer(open(QFile::encodeName(roll + alive), O_WRONLY));
-    PartialFiles::claim(writer.fd());
 
     const auto plan = PartialCopyCleaner::plan({state}, {});
     EXPECT_EQ(plan.temps, (QStringList{roll + "x/y/" + dead}));
@@ -113,7 +112,9 @@ TEST_F(PartialCopyCleanerTests, DeletesTemporaryFilesThatNobodyWrites) {
 TEST_F(PartialCopyCleanerTests, ReportsWhatStaysAndStopsWhenCancelled) {
     const JobState state = job("A001", {"1.mov", "2.mov"});
     const auto plan = PartialCopyCleaner::plan({state}, {});
-    TestFiles::write(folder.path("A001/1.mov"), "changed since the plan was made");
+    QByteArray edited = TestFiles::read(folder.path("A001/1.mov"));
+    edited[0] = char(edited[0] + 1);
+    TestFiles::write(folder.path("A001/1.mov"), edited);
     EXPECT_EQ(PartialCopyCleaner::run(plan), (QStringList{folder.path("A001/1.mov")}));
     EXPECT_EQ(left(), (QStringList{"A001/", "A001/1.mov"}));
 

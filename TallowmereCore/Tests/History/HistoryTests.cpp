@@ -137,6 +137,18 @@ TEST_F(HistoryTest, ARerunKeepsWhatTheUserDid) {
     for (const Issue& issue : stored.issues) open << issue.isOpen();
     EXPECT_EQ(open, (QList{false, true, false, false, true}));
     EXPECT_EQ(history.cards().size(), 1);
+
+    // Another clip takes the name: what was confirmed of the old one does not hold for it.
+    for (const char* checksum : {"11", "11", "22"}) {
+        CardRecord next = second;
+        next.issues = {Issue(Severity::warning, "still-mismatch", {"", "differs"}, "a.mov", true)};
+        history.upsertKeepingUserEdits(next);  // while it runs, the checksums are those of the last time
+        next.fileHashes = {{"a.mov", checksum}};
+        history.upsertKeepingUserEdits(next);
+        EXPECT_EQ(history.record(next.id)->issues[0].isOpen(), second.fileHashes != next.fileHashes);
+        history.acknowledge(next.id, next.issues[0].id, "Ann", dateFromSeconds(5));
+        second = next;
+    }
 }
 
 // More is shot on a card that already lies on two drives, and only one of them is connected for the next
@@ -194,12 +206,14 @@ TEST_F(HistoryTest, ACopyThatNoLongerHoldsTheCardDoesNotCount) {
 
     CardRecord record = onTwoDrives();
     record.copies = {copy("A")};
-    history.upsertKeepingUserEdits(record, {copy("B").rollPath});
+    VerifiedCopy elsewhere = copy("B");  // it is mounted under another path by now
+    elsewhere.rollPath = "/media/B 1/A001";
+    history.upsertKeepingUserEdits(record, {elsewhere.place()});
     history.upsertKeepingUserEdits(record);  // the next stage knows nothing of it
     expectOnlyA(record.id, "found damaged");
 
     record = onTwoDrives();
-    history.upsertKeepingUserEdits(record, {copy("B").rollPath});  // stopped before its copies were renewed
+    history.upsertKeepingUserEdits(record, {copy("B").place()});  // stopped before its copies were renewed
     expectOnlyA(record.id, "found damaged in a run that was stopped");
 
     record = onTwoDrives();
@@ -209,14 +223,51 @@ TEST_F(HistoryTest, ACopyThatNoLongerHoldsTheCardDoesNotCount) {
     expectOnlyA(record.id, "another clip of the same name and size");
 
     record = onTwoDrives();
-    VerifiedCopy namesake = copy("B");
-    namesake.volumeUUID = "uuid-A";
-    namesake.physicalIdentity = "disk:A";
-    namesake.volumeName = "A";
-    record.copies = {namesake};
+    history.modify(record.id, [](CardRecord& card) { card.fileHashes.clear(); });
+    record.copies = {copy("A")};
     history.upsertKeepingUserEdits(record);
-    EXPECT_FALSE(history.record(record.id)->safeToFormat());
-    EXPECT_TRUE(history.copyPathsByVolume().contains("uuid-B"));
+    expectOnlyA(record.id, "nobody knows whether it is the same clip");
+
+    // The drive A is mounted where B was. That says nothing about B.
+    record = onTwoDrives();
+    VerifiedCopy moved = copy("A");
+    moved.rollPath = copy("B").rollPath;
+    record.copies = {moved};
+    history.upsertKeepingUserEdits(record);
+    EXPECT_EQ(history.record(record.id)->copies, (QList{moved, copy("B")}));
+}
+
+// What a check of a drive found, in all the ways in which the checked folder can lie to the roll folder.
+TEST_F(HistoryTest, ADamagedCopyDoesNotCountUntilItIsFoundIntact) {
+    History history(path);
+    CardRecord record = card("1", {{"CLIP/a.mov", 1}});
+    record.status = CardStatus::verified;
+    record.secondReadDone = true;
+    record.copies = {copy("A"), copy("B")};
+    history.upsert(record);
+    const auto safeAfter = [&](const QString& folder, const QList<QString>& damaged, bool passed = false) {
+        history.noteCheck({.folder = {"uuid-B", folder, "/media/B 1/" + folder},
+                           .startedAt = currentDate(),
+                           .damaged = damaged,
+                           .passed = passed});
+        return history.record(record.id)->safeToFormat();
+    };
+    EXPECT_TRUE(safeAfter("A001", {"notes.txt"})) << "no file of the card";
+    EXPECT_TRUE(safeAfter("A002", {"CLIP/a.mov"})) << "another roll";
+    for (const auto& [folder, damaged] :
+         {std::pair{"A001", "CLIP/a.mov"}, {"", "A001/CLIP/a.mov"}, {"A001/CLIP", "a.mov"}}) {
+        EXPECT_FALSE(safeAfter(folder, {damaged})) << folder;
+        EXPECT_FALSE(safeAfter("", {}, true)) << "a list above the roll clears nothing";
+        EXPECT_FALSE(safeAfter("A001", {})) << "neither does a check that did not read all";
+        history.upsertKeepingUserEdits(record);  // of a run that knows nothing of the check
+        EXPECT_FALSE(history.record(record.id)->safeToFormat());
+        EXPECT_TRUE(safeAfter("A001", {}, true)) << folder;
+    }
+
+    safeAfter("A001", {"CLIP/a.mov"});
+    record.copies[1].verifiedAt = currentDate();
+    history.upsertKeepingUserEdits(record);  // copied anew
+    EXPECT_TRUE(history.record(record.id)->safeToFormat());
 }
 
 // Copying a backup to a third drive takes an hour. Meanwhile the card comes again, with more on it.
@@ -318,6 +369,8 @@ TEST_F(HistoryTest, EightThreadsLoseNothing) {
                     record.status = CardStatus::failed;
                     history.upsert(record);
                     EXPECT_FALSE(history.laterBackup(record));
+                    EXPECT_EQ(history.usedRolls(project), QSet<QString>{"A001"});
+                    EXPECT_FALSE(history.cards(project).isEmpty());
                     history.addCopy(record, copy("A"));
                     history.recordReaderMismatch("reader");
                 }

@@ -47,16 +47,16 @@ protected:
     // One offload as the application does it. It can be cancelled when the copy comes to a file.
     CardRecord offload(const TestDrive& card, const Drives& drives, const QString& cancelAt = {}) {
         const CardPlan plan = this->plan(card, drives);
+        // The images of this test stand for real drives.
+        const PreflightOptions asDrives{.treatDiskImagesAsSeparateDevices = true};
         QList<PreflightDestination> places;
         QList<DestinationState> destinations;
         for (const TestDrive* drive : drives) {
             const VolumeInfo volume = *volumes.volumeFor(drive->path());
             const QString roll = JobFolders::create(plan, volume).roll;
             places << PreflightDestination{roll, volume};
-            destinations << DestinationState::on(volume, roll);
+            destinations << DestinationState::on(volume, roll, Preflight::physicalKey(volume, asDrives));
         }
-        PreflightOptions asDrives;  // the images of this test stand for real drives
-        asDrives.treatDiskImagesAsSeparateDevices = true;
         const auto preflight =
             Preflight(std::make_shared<Mains>())
                 .run(card.path(), volumes.volumeFor(card.path()), plan.scan, places, asDrives);
@@ -99,7 +99,7 @@ protected:
         record.copies.clear();
         for (const DestinationState& destination : job.destinations) {
             EXPECT_FALSE(lists.destinations[destination.rootPath].error);
-            if (!destination.allVerified()) continue;
+            if (!job.isVerifiedOn(destination)) continue;
             record.copies << VerifiedCopy{.volumeUUID = destination.volumeUUID,
                                           .volumeName = destination.volumeName,
                                           .physicalIdentity = destination.physicalIdentity,
@@ -163,7 +163,9 @@ TEST_F(CardJourney, FromTheCameraToSafeAndBack) {
     QByteArray bytes = TestFiles::read(roll + '/' + clip);
     bytes[5'000'000] = char(bytes[5'000'000] ^ 1);
     TestFiles::write(roll + '/' + clip, bytes);
-    EXPECT_EQ(MHLVerifier().verify(roll, false, MHLCreator()).mismatched, QList<QString>{clip});
+    history.noteCheck(
+        MHLVerifier().verify(roll, false, MHLCreator()).forHistory(*volumes.volumeFor(driveB.path())));
+    EXPECT_EQ(history.record(first.id)->notSafeReason()->en, "only 1 of 2 copies verified");
 
     // More is shot, and only one drive is there for the copy. The card keeps its folder.
     driveB.eject();

@@ -55,8 +55,14 @@ FakeService::FakeService(const QString& name, Handler handler, Bus bus)
     qputenv(state->busAddress, address);
 }
 
+void FakeService::send(const QDBusMessage& signal) {
+    QDBusConnection(state->connection).send(signal);
+}
+
 FakeService::~FakeService() {
     qunsetenv(state->busAddress);
+    // Qt closes the connection a moment later, and would still look at the object.
+    QDBusConnection(state->connection).unregisterObject("/", QDBusConnection::UnregisterTree);
     QDBusConnection::disconnectFromBus(state->connection);
     state->thread.quit();
     state->thread.wait();

@@ -20,6 +20,8 @@ public:
     FakeService(const FakeService&) = delete;
     FakeService& operator=(const FakeService&) = delete;
 
+    void send(const QDBusMessage& signal);
+
 private:
     struct State;
     const std::unique_ptr<State> state;

@@ -40,3 +40,9 @@ void TestClips::make(const QString& path, const QString& inputs, const QString& 
     QFile::remove(path);
     if (!QFile::copy(kept, path)) throw std::runtime_error("Can't make " + path.toStdString());
 }
+
+void TestClips::makeLong(const QString& path) {
+    const QString second = TestFolder::unused(u"second"_s) + u".mov"_s;
+    make(second, u"-f lavfi -i testsrc2=s=1280x720:r=25:d=1"_s, u"-c:v mjpeg"_s);
+    make(path, u"-stream_loop 400 -i "_s + second, u"-c copy"_s);
+}

@@ -13,4 +13,7 @@ void make(const QString& path, const QString& options);
 // The same from other inputs.
 void make(const QString& path, const QString& inputs, const QString& options);
 
+// Some minutes of film in HD, quickly made: for work that is interrupted.
+void makeLong(const QString& path);
+
 }  // namespace TestClips

@@ -23,7 +23,7 @@ TEST(MHLChain, KeepsItsEntriesAndSortsWhatItWrites) {
 
     TestFiles::write(folder + "/ascmhl_chain.xml",
                      "<d><x:hashlist sequencenr='+3'><path> a </path></x:hashlist>"
-                     "<hashlist sequencenr='4b'/><hashlist sequencenr='9223372036854775807'/></d>");
+                     "<hashlist sequencenr='4b'/><hashlist sequencenr='-9223372036854775808'/></d>");
     EXPECT_EQ(MHLChain::load(folder).entries,
               (QList<MHLChain::Entry>{{3, "a", ""}, {0, "", ""}, {0, "", ""}}));
 }

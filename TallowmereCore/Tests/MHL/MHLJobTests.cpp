@@ -16,6 +16,7 @@
 #include "MHL/MHLVerifier.h"
 #include "MHL/MHLWriter.h"
 #include "Scan/FileScanner.h"
+#include "Support/SimpleXML.h"
 
 namespace {
 
@@ -156,6 +157,15 @@ TEST_F(MHLJobTests, ADamagedChainOfTheCardStaysBehind) {
     EXPECT_EQ(actions(result.destinations[roll].file),
               (QMap<QString, std::optional<MHLAction>>{
                   {"CLIP/1.mov", verified}, {"CLIP/2.mov", original}, {"INDEX.XML", original}}));
+}
+
+TEST_F(MHLJobTests, AListOfTheCardThatIsTooLargeStaysBehind) {
+    listCard();
+    const QString list = card + "/ascmhl/" + MHLChain::looseLists(card + "/ascmhl").first();
+    ASSERT_TRUE(QFile::resize(list, SimpleXML::hashListLimit + 1));
+    const MHLJob::Result result = MHLJob::write(copy({roll}), {}, clock);
+    EXPECT_EQ(result.destinations[roll].error, std::nullopt);
+    EXPECT_TRUE(MHLVerifier().verify(roll, false, {}).passed());
 }
 
 TEST_F(MHLJobTests, APatternNeverHidesAClip) {

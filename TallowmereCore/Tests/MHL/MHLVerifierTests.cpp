@@ -105,7 +105,8 @@ TEST_F(MHLVerifierTests, ReportsBytesBlockByBlock) {
 TEST_F(MHLVerifierTests, OldPatternsHideNoFileThatWasListedLater) {
     TestFiles::make(folder.path(),
                     {{"clip.MXF", 10}, {"index.xml", 10}, {"new.MXF", 10}, {"Proxy/p.mov", 10}});
-    list({{"index.xml", xxh64}, {"Proxy/p.mov", xxh64}}, {"*.MXF"});
+    list({{"index.xml", xxh64}, {"Proxy/p.mov", xxh64}},
+         {"*.MXF", "index*"});  // read as another tool means it
     list({{"clip.MXF", xxh64}});
     list({{"index.xml", xxh64}}, {"Proxy/"}, "in-place");
     TestFiles::make(folder.path(), {{"clip.MXF", 10, {}, 1}});
@@ -161,11 +162,14 @@ TEST(MHLVerifierOnDrives, ADriveThatFailsOrHangsEndsTheCheck) {
     NEEDS_DISKS();
     TestDrive drive({.faulty = true});
     const TestFile clip{"A001/clip.mov", 5'000'000};
-    TestFiles::make(drive.path(), {clip});
-    const QByteArray content = TestFiles::read(drive.path(clip.path));
-    MHLWriter{{}, SystemClock(), QTimeZone::utc()}.writeGeneration(
-        drive.path("A001"), {{"clip.mov", 5'000'000, {}, {{xxh64, Hashing::hash(content, xxh64)}}}}, {},
-        "transfer");
+    TestFiles::make(drive.path(), {clip, {"A001/other.mov", 5'000'000, {}, 1}});
+    QList<MHLWriter::FileInput> files;
+    for (const char* name : {"clip.mov", "other.mov"}) {
+        const QByteArray content = TestFiles::read(drive.path(u"A001/"_s + name));
+        files << MHLWriter::FileInput{name, 5'000'000, {}, {{xxh64, Hashing::hash(content, xxh64)}}};
+    }
+    const QString list = MHLWriter{{}, SystemClock(), QTimeZone::utc()}.writeGeneration(
+        drive.path("A001"), files, {}, "transfer");
     MHLVerifier verifier;
     verifier.cancel = std::make_shared<CancelToken>();
     const auto error = [&] {
@@ -176,8 +180,18 @@ TEST(MHLVerifierOnDrives, ADriveThatFailsOrHangsEndsTheCheck) {
         }
         return TMError::message({"", "no error"});
     };
+    // One bad place: the other files are checked all the same. It is read twice, in case it was the cable.
     const QByteArray place = TestFiles::bytesAt(clip, 3'000'000);
     drive.faults().strike(Fault::Fail, Transfer::Read, place);
+    const MHLVerifyResult damaged = verifier.verify(drive.path("A001"), false, {});
+    EXPECT_EQ(damaged.mismatched, QStringList{"clip.mov"});
+    EXPECT_EQ(damaged.ok, QStringList{"other.mov"});
+    drive.faults().heal();
+    drive.faults().strike(Fault::Fail, Transfer::Read, place, 1);
+    EXPECT_TRUE(verifier.verify(drive.path("A001"), false, {}).passed());
+    // Nothing can be read any more, except for what is in memory. That says nothing about the clip.
+    TestFiles::read(list);
+    drive.faults().strike(Fault::Fail, Transfer::Read);
     EXPECT_EQ(error().errorNumber(), EIO);
     drive.faults().heal();
 
@@ -194,7 +208,6 @@ TEST(MHLVerifierOnDrives, ADriveThatFailsOrHangsEndsTheCheck) {
 
 TEST_F(MHLVerifierTests, FindsTheRootsOfADrive) {
     TestFiles::make(folder.path(), {{"Day/B/ascmhl/1.mhl"},
-                                    {"Day/B/inner/ascmhl/1.mhl"},
                                     {"Day/A/ascmhl/1.mhl"},
                                     {"Day/_Berichte/Prüfsummen/A/ascmhl/1.mhl"},
                                     {"Day/_Berichte/Prüfsummen/C/ascmhl/1.mhl"},
@@ -213,4 +226,20 @@ TEST_F(MHLVerifierTests, FindsTheRootsOfADrive) {
     EXPECT_EQ(roots(2), QStringList({"Day/A", "Day/B"}));
     EXPECT_EQ(roots(1), QStringList());
     EXPECT_EQ(MHLVerifier::mhlRoots(folder.path("Day/B"), 0), QStringList({folder.path("Day/B")}));
+}
+
+// Another tool has sealed a whole day. Then one of the rolls got a new clip.
+TEST_F(MHLVerifierTests, RollsInASealedFolderAreStillChecked) {
+    TestFiles::make(folder.path(), {{"A001/a.mov", 10}, {"A002/a.mov", 10}, {"A002/new.mov", 10}});
+    const auto listRoll = [&](const QString& roll, const QStringList& names) {
+        QList<MHLWriter::FileInput> files;
+        for (const QString& name : names) files << MHLWriter::FileInput{name, 10, {}, {{xxh64, "0"}}};
+        MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(folder.path(roll), files, {}, "transfer");
+    };
+    listRoll("A001", {"a.mov"});
+    listRoll("A002", {"a.mov"});
+    list({{"A001/a.mov", xxh64}, {"A002/a.mov", xxh64}}, {}, "in-place");
+    EXPECT_EQ(MHLVerifier::mhlRoots(folder.path(), 10), QStringList{folder.path()});
+    listRoll("A002", {"a.mov", "new.mov"});
+    EXPECT_EQ(MHLVerifier::mhlRoots(folder.path(), 10), QStringList({folder.path(), folder.path("A002")}));
 }

@@ -12,7 +12,8 @@
 namespace {
 
 TEST(JobFolders, MakesEveryFolderOnce) {
-    const TemporaryFolder folder;
+    NEEDS_DISKS();
+    const TestDrive folder({.fileSystem = "exfat"});
     const VolumeInfo drive{.mountPath = folder.path()};
     CardPlan plan;
     plan.rollComponents = {"Film", "A001"};
@@ -29,13 +30,15 @@ TEST(JobFolders, MakesEveryFolderOnce) {
 }
 
 TEST(JobFolders, NeverLeavesTheDrive) {
-    const TemporaryFolder folder, elsewhere;
+    NEEDS_DISKS();
+    const TestDrive folder;
+    const TemporaryFolder elsewhere;
     const VolumeInfo drive{.mountPath = folder.path()};
     CardPlan plan;
     plan.rollComponents = {"A001"};
     plan.reportComponents = {".."};
     EXPECT_THROW(JobFolders::create(plan, drive), TMError);
-    EXPECT_TRUE(TestFiles::listing(folder.path()).isEmpty());  // both are looked at before either is made
+    EXPECT_FALSE(QFile::exists(folder.path("A001")));  // both are looked at before either is made
 
     plan.reportComponents = {"Reports"};
     plan.rollComponents = {"Film", "A001"};

@@ -9,6 +9,7 @@
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
+#include "Platform/Mounts.h"
 #include "Preflight/WriteTest.h"
 #include "Volumes/SystemVolumeProvider.h"
 
@@ -31,12 +32,12 @@ protected:
     PreflightDestination drive(const QString& name) const {
         VolumeInfo volume;
         volume.name = name;
-        volume.mountPath = folder.path(name);
+        volume.mountPath = Mounts::holding(folder.path())->mountPoint;
         volume.physicalIdentity = "disk:" + name;
         volume.fileSystem = "exfat";
         volume.capacity = 1000 * gigabyte;
         volume.available = 900 * gigabyte;
-        QDir().mkpath(volume.mountPath);
+        QDir().mkpath(folder.path(name));
         return {folder.path(name + "/Day1/A001"), volume};
     }
     QList<Issue> run(const QList<PreflightDestination>& destinations, const ScanResult& scan = {},

@@ -1,6 +1,7 @@
 #include "Engine/CheckPhase.h"
 
 #include "Scan/FileScanner.h"
+#include "Support/Paths.h"
 
 CheckPhase::CheckPhase(Conductor& conductor, JobRecorder& recorder, JobState& job,
                        std::function<void()> onStateChange, const Clock& clock)
@@ -28,15 +29,37 @@ void CheckPhase::verifyAndSecondRead() {
         job.verifyEnded = clock.now();
         onStateChange();
     }
-    if (!readsCard) return;
+    if (readsCard) {
+        awaitSecondRead(card);
+        job.phase = JobPhase::secondRead;
+        if (context->card->device->isGivenUp())
+            cardHung();
+        else
+            applySecondRead(*card);
+    }
+    warnOfMemory();
+    if (readsCard) onStateChange();
+}
 
-    awaitSecondRead(card);
-    job.phase = JobPhase::secondRead;
-    if (context->card->device->isGivenUp())
-        cardHung();
-    else
-        applySecondRead(*card);
-    onStateChange();
+// A drive or card that a program serves, and whose cache an ordinary user may not empty.
+void CheckPhase::warnOfMemory() {
+    const auto isToldAlready = [&](const QString& name) {
+        return std::any_of(job.issues.begin(), job.issues.end(), [&](const Issue& issue) {
+            return issue.code == QLatin1String("read-from-memory") &&
+                   issue.message.en.contains(u'“' + name + u'”');
+        });
+    };
+    perhapsFromMemory.removeIf(isToldAlready);
+    if (perhapsFromMemory.isEmpty()) return;
+    const LText names{perhapsFromMemory.join(u"“, „"_s), perhapsFromMemory.join(u"”, “"_s)};
+    recorder.raise(
+        Severity::warning, "read-from-memory",
+        text("Was zur Prüfung noch einmal von „%1“ gelesen wurde, kam vielleicht aus dem Arbeitsspeicher. "
+             "Mit dem Treiber des Systems kommt es vom Datenträger.",
+             "What was read again from “%1” to check it may have come from memory. With the system's own "
+             "driver it comes from the drive.",
+             names),
+        std::nullopt, true);
 }
 
 // --- the copies --------------------------------------------------------------------------------------------
@@ -104,14 +127,16 @@ void CheckPhase::awaitReadBack(const std::vector<ReadBack>& readBacks, const Rea
 void CheckPhase::applyReadBack(const ReadBack& readBack) {
     const std::vector<ReadPass::File>& files = readBack.pass->list();
     const std::vector<ReadPass::Outcome> outcomes = readBack.pass->outcomes();
+    if (readBack.pass->mayBeFromMemory())
+        perhapsFromMemory << job.destinations[readBack.destination].volumeName;
     for (size_t i = 0; i < files.size(); ++i)
         if (outcomes[i].read) judge(readBack.destination, files[i], *outcomes[i].read);
     for (size_t i = 0; i < files.size(); ++i) {
         if (outcomes[i].read) continue;
         const TMError error = outcomes[i].error.value_or(context->silenceError());
         const QString& path = files[i].relativePath;
-        job.destinations[readBack.destination].files[path] = {DestFileStatus::verifyFailed, std::nullopt,
-                                                              error.description(), std::nullopt};
+        DestFileState& copy = job.destinations[readBack.destination].files[path];
+        copy = {DestFileStatus::verifyFailed, std::nullopt, error.description(), copy.ownWrite};
         recorder.registerDestError(readBack.destination, error, path);
     }
 }
@@ -120,25 +145,28 @@ void CheckPhase::judge(qsizetype destination, const ReadPass::File& file, const 
     bool isRight = read.size == file.size;
     for (const HashAlgorithm algorithm : file.algorithms)
         isRight = isRight && job.sourceHash(file.relativePath, algorithm) == read.hashes.value(algorithm);
-    DestinationState& state = job.destinations[destination];
-    DestFileState& copy = state.files[file.relativePath];
-    copy.status = isRight ? DestFileStatus::verified : DestFileStatus::verifyFailed;
+    DestFileState& copy = job.destinations[destination].files[file.relativePath];
     copy.verifiedHash = read.hashes.value(file.algorithms.first());
     copy.message = isRight ? std::nullopt : std::optional(u"hash mismatch"_s);
-    if (isRight) return;
-    recorder.raise(
-        Severity::error, "verify-failed",
-        text("Prüfung fehlgeschlagen auf „%1“: %2 stimmt nicht mit der Karte überein.",
-             "Verification failed on “%1”: %2 does not match the card.", state.volumeName, file.relativePath),
-        file.relativePath);
+    if (isRight)
+        copy.status = DestFileStatus::verified;
+    else
+        recorder.copyDiffers(destination, file.relativePath);
 }
 
 // --- the card ----------------------------------------------------------------------------------------------
 
+// Of a file that never arrived anywhere there may be none.
+bool CheckPhase::hasAllChecksums() const {
+    return std::all_of(job.files.begin(), job.files.end(),
+                       [&](const ScannedFile& file) { return job.sourceHash(file.relativePath); });
+}
+
 ReadPassPtr CheckPhase::startSecondRead() {
     std::vector<ReadPass::File> files;
     for (const ScannedFile& file : job.files)
-        files.push_back({file.relativePath, file.size, {job.primary()}});
+        if (job.sourceHash(file.relativePath))  // else there is nothing to compare
+            files.push_back({file.relativePath, file.size, {job.primary()}});
     const auto pass = std::make_shared<ReadPass>(context, context->card, std::move(files));
     pass->start();
     return pass;
@@ -161,7 +189,9 @@ void CheckPhase::awaitSecondRead(const ReadPassPtr& pass) {
 
 void CheckPhase::applySecondRead(const ReadPass& pass) {
     const std::vector<ReadPass::Outcome> outcomes = pass.outcomes();
-    job.secondReadDone = true;
+    if (pass.mayBeFromMemory())
+        perhapsFromMemory << Paths::name(Mounts::driveRoot(job.sourceRoot).value_or(job.sourceRoot));
+    job.secondReadDone = hasAllChecksums();
     for (size_t i = 0; i < outcomes.size(); ++i) {
         const QString& path = pass.list()[i].relativePath;
         if (!outcomes[i].read) {
@@ -189,15 +219,22 @@ void CheckPhase::applySecondRead(const ReadPass& pass) {
 void CheckPhase::cardHung() {
     cardGaveUp = true;
     job.secondReadDone = false;
-
-    recorder.raise(
-        Severity::warning, "second-read-hung",
-        text("Kopien geprüft, Karte nicht bestätigt: Die Karte antwortet beim zweiten Lesen seit %1 s nicht "
-             "mehr. Karte abziehen, Kartenleser prüfen und die Karte nicht formatieren.",
-             "Copies verified, card not confirmed: the card stopped answering during the second read (%1 s). "
-             "Pull the card, check the reader and do not format the card.",
-             qRound64(context->patience.count())),
-        std::nullopt, true);
+    const qint64 seconds = qRound64(context->patience.count());
+    const LText message =
+        hasAllChecksums()
+            ? text(
+                  "Kopien geprüft, Karte nicht bestätigt: Die Karte antwortet beim zweiten Lesen seit %1 s "
+                  "nicht mehr. Karte abziehen, Kartenleser prüfen und die Karte nicht formatieren.",
+                  "Copies verified, card not confirmed: the card stopped answering during the second read "
+                  "(%1 s). Pull the card, check the reader and do not format the card.",
+                  seconds)
+            : text(
+                  "Karte nicht bestätigt: Die Karte antwortet seit %1 s nicht mehr. Karte abziehen, "
+                  "Kartenleser prüfen und die Karte nicht formatieren.",
+                  "Card not confirmed: the card stopped answering (%1 s). Pull the card, check the reader "
+                  "and do not format the card.",
+                  seconds);
+    recorder.raise(Severity::warning, "second-read-hung", message, std::nullopt, true);
 }
 
 // --- the end -----------------------------------------------------------------------------------------------
@@ -250,7 +287,11 @@ bool CheckPhase::cardIsUnchanged() {
 }
 
 bool CheckPhase::copiesAreComplete() {
-    std::vector<std::pair<CopyPlacePtr, std::future<bool>>> looks;
+    struct Look {
+        bool isPresent = false;
+        QList<QString> wrong;  // missing, or of another size
+    };
+    std::vector<std::pair<qsizetype, std::future<Look>>> looks;
     bool complete = true;
     for (qsizetype i = 0; i < job.destinations.size(); ++i) {
         const CopyPlacePtr& drive = context->drives[size_t(i)];
@@ -258,16 +299,32 @@ bool CheckPhase::copiesAreComplete() {
             complete = false;
             continue;
         }
-        looks.emplace_back(drive, conductor.send(drive, [context = context, drive, files = job.files] {
+        looks.emplace_back(i, conductor.send(drive, [context = context, drive, files = job.files] {
             const Device::Use use(*drive->device);
-            return drive->isPresent() &&
-                   std::all_of(files.begin(), files.end(), [&](const ScannedFile& file) {
-                       drive->device->signOfLife();
-                       const auto status = drive->folder->stat(file.relativePath);
-                       return status && quint64(status->st_size) == file.size && !context->isCancelled();
-                   });
+            Look look;
+            for (const ScannedFile& file : files) {
+                if (context->isCancelled()) break;
+                const auto status = drive->folder->stat(file.relativePath);
+                if (!status || quint64(status->st_size) != file.size) look.wrong << file.relativePath;
+                drive->device->signOfLife();
+            }
+            look.isPresent = drive->isPresent();
+            return look;
         }));
     }
-    for (auto& [drive, look] : looks) complete = conductor.await(drive, look) && look.get() && complete;
+    for (auto& [destination, future] : looks) {
+        if (!conductor.await(context->drives[size_t(destination)], future)) {
+            recorder.registerDestError(destination, context->silenceError(), std::nullopt);
+            complete = false;
+            continue;
+        }
+        const Look look = future.get();
+        if (!look.isPresent) recorder.driveGone(destination);
+        complete = complete && look.isPresent && look.wrong.isEmpty();
+        if (!look.isPresent) continue;
+        for (const QString& path : look.wrong)  // the others have their issues already
+            if (job.destinations[destination].status(path) == DestFileStatus::verified)
+                recorder.copyDiffers(destination, path);
+    }
     return complete;
 }

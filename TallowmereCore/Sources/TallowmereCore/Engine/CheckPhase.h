@@ -29,7 +29,9 @@ private:
     ReadPassPtr startSecondRead();
     void awaitSecondRead(const ReadPassPtr& pass);
     void applySecondRead(const ReadPass& pass);
+    bool hasAllChecksums() const;
     void cardHung();
+    void warnOfMemory();
     bool cardIsUnchanged();
     bool copiesAreComplete();
 
@@ -40,4 +42,5 @@ private:
     const Clock& clock;
     const CopyContextPtr context;
     bool cardGaveUp = false;
+    QList<QString> perhapsFromMemory;  // the names of those whose second reading may prove nothing
 };

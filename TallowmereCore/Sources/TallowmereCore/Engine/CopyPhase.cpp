@@ -30,6 +30,39 @@ void syncParents(QString folder, const QString& mountPoint) {
     }
 }
 
+// Another run may be flushing the same folder.
+RawIO::File newMarker(const HeldFolder& root) {
+    constexpr int mostAttempts = 10;
+    for (int attempt = 1;; ++attempt) {
+        root.removeFile(flushMarker);
+        try {
+            return RawIO::File(root.createExclusive(flushMarker));
+        } catch (const TMError& error) {
+            if (error.errorNumber() != EEXIST || attempt == mostAttempts) throw;
+        }
+    }
+}
+
+// The drive writes out its own cache when a file is flushed that has something new.
+std::optional<TMError> flushThroughMarker(const HeldFolder& root) {
+    std::optional<TMError> failure;
+    try {
+        const RawIO::File marker = newMarker(root);
+        RawIO::writeFully(marker.fd(), "1", 1);
+        RawIO::fullSync(marker.fd());
+    } catch (const TMError& error) {
+        const bool isFull = error.errorNumber() == ENOSPC || error.errorNumber() == EDQUOT;
+        if (!isFull) failure = error;
+    }
+    try {
+        root.removeFile(flushMarker);
+        root.syncFolder({});  // else it is back when the drive is pulled now
+    } catch (const TMError& error) {
+        if (!failure) failure = error;
+    }
+    return failure;
+}
+
 }  // namespace
 
 CopyPhase::CopyPhase(Conductor& conductor, JobRecorder& recorder, JobState& job,
@@ -133,28 +166,19 @@ void CopyPhase::flushDestinations() {
                         root.syncFolder(folder);
                         drive->device->signOfLife();
                     }
-                    root.removeFile(flushMarker);
-                    RawIO::File marker;
-                    try {
-                        marker = RawIO::File(root.createExclusive(flushMarker));
-                        RawIO::writeFully(marker.fd(), "1", 1);
-                    } catch (const TMError&) {
-                        root.removeFile(flushMarker);
-                        return std::nullopt;  // no room for it on a full drive
-                    }
-                    RawIO::fullSync(marker.fd());
-                    root.removeFile(flushMarker);
                 } catch (const TMError& error) {
-                    root.removeFile(flushMarker);
                     return error;
                 }
-                return std::nullopt;
+                return flushThroughMarker(root);
             }));
     }
     for (auto& [destination, flush] : flushes) {
         const bool isDone = conductor.await(context->drives[size_t(destination)], flush);
         const std::optional<TMError> error = isDone ? flush.get() : context->silenceError();
-        if (error) recorder.registerDestError(destination, *error, std::nullopt);
+        if (!error) continue;
+        recorder.registerDestError(destination, *error, std::nullopt);
+        // Whatever the error was: what the drive had in its cache may be lost.
+        recorder.markOffline(destination, error->text());
     }
 }
 
@@ -210,12 +234,12 @@ FileCopyPtr CopyPhase::start(const ScannedFile& file) {
         const bool isOpen = status == DestFileStatus::pending || status == DestFileStatus::failed ||
                             status == DestFileStatus::verifyFailed;
         if (destination.offline || context->drives[size_t(i)]->device->isGivenUp() || !isOpen) continue;
-        FileCopy::Target target{i, std::nullopt};
-        if (job.ownBadCopies) {
+        std::optional<QString> badCopy = destination.files.value(file.relativePath).ownBadCopy();
+        if (!badCopy && job.ownBadCopies) {
             const auto copies = job.ownBadCopies->value(destination.rootPath);
-            if (copies.contains(file.relativePath)) target.badCopy = copies.value(file.relativePath);
+            if (copies.contains(file.relativePath)) badCopy = copies.value(file.relativePath);
         }
-        targets.push_back(target);
+        targets.push_back({i, badCopy});
     }
     if (targets.empty()) return nullptr;
     const auto copy = std::make_shared<FileCopy>(context, file, std::move(targets), job.mode);

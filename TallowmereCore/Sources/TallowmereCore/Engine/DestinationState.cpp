@@ -2,11 +2,12 @@
 
 #include "Support/Paths.h"
 
-DestinationState DestinationState::on(const VolumeInfo& volume, const QString& rollFolder) {
+DestinationState DestinationState::on(const VolumeInfo& volume, const QString& rollFolder,
+                                      const QString& physicalKey) {
     return {.rootPath = rollFolder,
             .volumeUUID = volume.uuid,
             .volumeName = volume.name,
-            .physicalIdentity = volume.physicalIdentity,
+            .physicalIdentity = physicalKey,
             .volumeMountPath = volume.mountPath};
 }
 
@@ -26,9 +27,5 @@ double DestinationState::averageSpeed() const {
 }
 
 std::optional<QString> DestinationState::pathInVolume() const {
-    if (!volumeMountPath || !Paths::liesIn(rootPath, *volumeMountPath)) return std::nullopt;
-    QStringView rest = QStringView(rootPath).mid(volumeMountPath->size());
-    while (rest.startsWith(u'/')) rest = rest.mid(1);
-    while (rest.endsWith(u'/')) rest.chop(1);
-    return rest.toString();
+    return volumeMountPath ? Paths::below(rootPath, *volumeMountPath) : std::nullopt;
 }

@@ -22,6 +22,12 @@ struct DestFileState {
     std::optional<QString> message;       // why the file failed or was left alone
     std::optional<bool> ownWrite;  // this system wrote it in this job; only such files are ever removed
 
+    // The checksum of a copy that this system wrote and found faulty, and may replace.
+    std::optional<QString> ownBadCopy() const {
+        return status == DestFileStatus::verifyFailed && ownWrite.value_or(false) ? verifiedHash
+                                                                                  : std::nullopt;
+    }
+
     JSON_FIELDS(DestFileState, status, verifiedHash, message, ownWrite)
     bool operator==(const DestFileState&) const = default;
 };
@@ -40,7 +46,10 @@ struct DestinationState {
     double writeSeconds = 0;
     std::optional<QString> volumeMountPath;  // when the job was made; finds the folder again after a remount
 
-    static DestinationState on(const VolumeInfo& volume, const QString& rollFolder);
+    // `physicalKey` tells the drive that counts (Preflight::physicalKey): a disk image is no drive of its
+    // own.
+    static DestinationState on(const VolumeInfo& volume, const QString& rollFolder,
+                               const QString& physicalKey);
 
     DestFileStatus status(const QString& relativePath) const;
     bool allVerified() const;

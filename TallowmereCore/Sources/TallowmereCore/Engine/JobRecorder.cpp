@@ -48,6 +48,13 @@ void JobRecorder::record(const ScannedFile& file, qsizetype destination, const D
     job.destinations[destination].files[file.relativePath] = state;
 }
 
+void JobRecorder::failed(const ScannedFile& file, qsizetype destination, const QString& message) {
+    DestFileState& state = job.destinations[destination].files[file.relativePath];
+    // A faulty copy of our own that could not be replaced is still there, and still known.
+    if (!state.ownBadCopy()) state = {DestFileStatus::failed, std::nullopt, std::nullopt, std::nullopt};
+    state.message = message;
+}
+
 // --- the card ----------------------------------------------------------------------------------------------
 
 void JobRecorder::sourceUnreadable(const ScannedFile& file, const TMError& error) {
@@ -78,8 +85,7 @@ void JobRecorder::notCopied(const ScannedFile& file, const SourceRead& read,
               path);
         message = u"source unstable"_s;
     }
-    for (const qsizetype destination : destinations)
-        record(file, destination, {DestFileStatus::failed, std::nullopt, message, std::nullopt});
+    for (const qsizetype destination : destinations) failed(file, destination, message);
 }
 
 void JobRecorder::sourceHashes(const ScannedFile& file, const QMap<HashAlgorithm, QString>& hashes) {
@@ -111,11 +117,12 @@ void JobRecorder::writeFailed(const ScannedFile& file, qsizetype destination, co
     // Files that were on their way when the drive dropped out were never really tried.
     if (job.destinations[destination].offline) return;
     registerDestError(destination, error, file.relativePath);
-    record(file, destination, {DestFileStatus::failed, std::nullopt, error.description(), std::nullopt});
+    failed(file, destination, error.description());
 }
 
 void JobRecorder::identical(const ScannedFile& file, qsizetype destination, const QString& hash) {
-    record(file, destination, {DestFileStatus::skippedIdentical, hash, std::nullopt, std::nullopt});
+    const auto earlier = job.destinations[destination].files.value(file.relativePath);
+    record(file, destination, {DestFileStatus::skippedIdentical, hash, std::nullopt, earlier.ownWrite});
 }
 
 void JobRecorder::conflict(const ScannedFile& file, qsizetype destination, const QString& hash) {
@@ -158,6 +165,15 @@ void JobRecorder::registerDestError(qsizetype destination, const TMError& error,
           text("Schreibfehler auf „%1“ bei %2: %3", "Write error on “%1” at %2: %3", state.volumeName, *path,
                error.text()),
           path);
+}
+
+void JobRecorder::copyDiffers(qsizetype destination, const QString& relativePath) {
+    DestinationState& state = job.destinations[destination];
+    state.files[relativePath].status = DestFileStatus::verifyFailed;
+    raise(Severity::error, "verify-failed",
+          text("Prüfung fehlgeschlagen auf „%1“: %2 stimmt nicht mit der Karte überein.",
+               "Verification failed on “%1”: %2 does not match the card.", state.volumeName, relativePath),
+          relativePath);
 }
 
 void JobRecorder::driveGone(qsizetype destination) {

@@ -33,6 +33,7 @@ public:
     void registerDestError(qsizetype destination, const TMError& error,
                            const std::optional<QString>& relativePath);
     void markOffline(qsizetype destination, const LText& reason);
+    void copyDiffers(qsizetype destination, const QString& relativePath);
     void driveGone(qsizetype destination);
 
     void raise(Severity severity, const char* code, const LText& message,
@@ -40,6 +41,7 @@ public:
 
 private:
     void record(const ScannedFile& file, qsizetype destination, const DestFileState& state);
+    void failed(const ScannedFile& file, qsizetype destination, const QString& message);
 
     JobState& job;
     const CopyContextPtr context;

@@ -2,16 +2,6 @@
 
 #include "Scan/Fingerprint.h"
 
-namespace {
-
-bool isVerifiedOn(const DestinationState& destination, const QList<ScannedFile>& files) {
-    return std::all_of(files.begin(), files.end(), [&](const ScannedFile& file) {
-        return destination.status(file.relativePath) == DestFileStatus::verified;
-    });
-}
-
-}  // namespace
-
 JobState::JobState(const QString& sourceRoot, const std::optional<QString>& sourceVolumeUUID,
                    const ScanResult& scan, const QList<HashAlgorithm>& algorithms, CopyMode mode,
                    const QList<DestinationState>& destinations)
@@ -47,15 +37,18 @@ bool JobState::isCompleteSuccess() const {
     const auto isError = [](const Issue& issue) { return issue.severity == Severity::error; };
     return !destinations.isEmpty() && !sourceChanged && finalCheckPassed &&
            std::none_of(issues.begin(), issues.end(), isError) &&
-           std::all_of(destinations.begin(), destinations.end(),
-                       [&](const DestinationState& destination) { return isVerifiedOn(destination, files); });
+           (files.isEmpty() || verifiedDestinationCount() == destinations.size());
+}
+
+bool JobState::isVerifiedOn(const DestinationState& destination) const {
+    return !files.isEmpty() && std::all_of(files.begin(), files.end(), [&](const ScannedFile& file) {
+        return destination.status(file.relativePath) == DestFileStatus::verified;
+    });
 }
 
 qint64 JobState::verifiedDestinationCount() const {
-    if (files.isEmpty()) return 0;
-    return std::count_if(destinations.begin(), destinations.end(), [&](const DestinationState& destination) {
-        return isVerifiedOn(destination, files);
-    });
+    return std::count_if(destinations.begin(), destinations.end(),
+                         [&](const DestinationState& destination) { return isVerifiedOn(destination); });
 }
 
 bool JobState::isResumable() const {

@@ -69,6 +69,9 @@ struct JobState {
     quint64 totalBytes() const;
     // Every file is verified on every destination, the final check passed, and nothing went wrong.
     bool isCompleteSuccess() const;
+    // Whether every file of the job is verified there, and there is one. Only then does a verified copy
+    // exist.
+    bool isVerifiedOn(const DestinationState& destination) const;
     qint64 verifiedDestinationCount() const;
     bool isResumable() const;
     // The files that still have to be written on a destination.

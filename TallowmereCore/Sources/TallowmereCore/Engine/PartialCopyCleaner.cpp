@@ -77,7 +77,7 @@ private:
         const bool isInPlace =
             S_ISREG(status->st_mode) && Paths::liesIn(folder, root) && !isProtected(folder);
         if (isInPlace && isUnchanged(path, job, relativePath, destination.files[relativePath], cancel))
-            plan.remove << PartialCopyCleaner::Item{path, quint64(status->st_size)};
+            plan.remove << PartialCopyCleaner::Item{path, quint64(status->st_size), status->st_mtim};
         else
             plan.kept << path;
     }
@@ -105,7 +105,8 @@ private:
 // Time has passed since the plan was made.
 void moveToTrash(const PartialCopyCleaner::Item& item) {
     const auto status = RawIO::stat(item.path);
-    if (!status || !S_ISREG(status->st_mode) || quint64(status->st_size) != item.size)
+    if (!status || !S_ISREG(status->st_mode) || quint64(status->st_size) != item.size ||
+        status->st_mtim.tv_sec != item.modified.tv_sec || status->st_mtim.tv_nsec != item.modified.tv_nsec)
         throw TMError::io(u"trash "_s + item.path, ESTALE);
     Trash::move(item.path);
 }
@@ -129,8 +130,7 @@ PartialCopyCleaner::Plan PartialCopyCleaner::plan(const QList<JobState>& jobs,
 }
 
 QList<QString> PartialCopyCleaner::run(const Plan& plan) {
-    for (const QString& path : plan.temps)
-        if (PartialFiles::isLeftOver(path)) QFile::remove(path);
+    for (const QString& path : plan.temps) PartialFiles::removeLeftOver(path);
     QList<QString> failed;
     for (const Item& item : plan.remove) {
         try {

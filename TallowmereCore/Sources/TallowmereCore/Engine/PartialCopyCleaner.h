@@ -1,5 +1,7 @@
 #pragma once
 
+#include <time.h>
+
 #include "Engine/JobState.h"
 #include "Support/CancelToken.h"
 
@@ -10,8 +12,7 @@ namespace PartialCopyCleaner {
 struct Item {
     QString path;
     quint64 size = 0;
-
-    bool operator==(const Item&) const = default;
+    timespec modified{};
 };
 
 struct Plan {

@@ -29,6 +29,8 @@ public:
     quint64 bytesTotal() const { return total; }
     qint64 filesDone() const;
     std::optional<QString> currentFile() const;
+    // What the device's cache still held could not be dropped, and was perhaps read instead of the medium.
+    bool mayBeFromMemory() const { return fromMemory; }
 
     // In the order of the files. What an abandoned thread still finds out later is not in it.
     std::vector<Outcome> outcomes() const;
@@ -45,6 +47,7 @@ private:
     const std::vector<File> files;
     quint64 total = 0;
     std::atomic<quint64> bytes = 0;
+    std::atomic<bool> fromMemory = false;
 
     mutable std::mutex lock;  // guards what follows
     std::vector<Outcome> results;

@@ -149,14 +149,12 @@ void Writer::timed(quint64 bytes, Work work) {
 }
 
 void Writer::write() {
-    const QString temporary =
-        Paths::sibling(file.relativePath, PartialFiles::nameFor(Paths::name(file.relativePath)));
-    RawIO::File output;
+    PartialFiles::File temporary;
+    RawIO::File& output = temporary.file;
     {
         const Device::Use use(*drive->device);
         drive->folder->makeFolder(Paths::parent(file.relativePath));
-        output = RawIO::File(drive->folder->createExclusive(temporary));
-        PartialFiles::claim(output.fd());
+        temporary = PartialFiles::create(*drive->folder, file.relativePath);
         FileIO::preallocate(output.fd(), file.size);
     }
     try {
@@ -174,10 +172,10 @@ void Writer::write() {
             const std::lock_guard guard(lock);
             result.bytes += block->count;
         }
-        finish(output, temporary);
+        finish(output, temporary.path);
     } catch (...) {
         const Device::Use use(*drive->device);
-        drive->folder->removeFile(temporary);
+        drive->folder->removeFile(temporary.path);
         output.close();
         throw;
     }

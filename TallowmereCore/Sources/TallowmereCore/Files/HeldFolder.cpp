@@ -36,8 +36,7 @@ HeldFolder::HeldFolder(const HeldFolder& parent, const QString& relativePath)
 HeldFolder HeldFolder::makeOn(const QString& volume, const QString& path) {
     const HeldFolder root(volume);
     // It may have been unmounted a moment ago.
-    if (Mounts::isExternal(volume) && !FileIO::isMounted(root.folder.fd()))
-        throw TMError::io(u"open "_s + volume, ENODEV);
+    if (!FileIO::isMounted(root.folder.fd())) throw TMError::io(u"open "_s + volume, ENODEV);
     const QString below = QDir(volume).relativeFilePath(QDir::cleanPath(path));
     const QString relative = below == QLatin1String(".") ? QString() : below;
     root.makeFolder(relative);

@@ -13,7 +13,8 @@ public:
     explicit HeldFolder(const QString& path);
     // A folder below another one.
     HeldFolder(const HeldFolder& parent, const QString& relativePath);
-    // A folder of a volume, by its full path. It is made when it is missing, but never outside the volume.
+    // A folder of a mounted volume, by its full path. It is made when it is missing, but never outside the
+    // volume.
     static HeldFolder makeOn(const QString& volume, const QString& path);
 
     const QString& path() const { return path_; }

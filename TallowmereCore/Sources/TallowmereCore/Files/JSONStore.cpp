@@ -70,9 +70,8 @@ void removeLeftOvers(const QString& path) {
     const QStringList names =
         file.absoluteDir().entryList({u".*.tmpart"_s}, QDir::Files | QDir::Hidden, QDir::Unsorted);
     for (const QString& name : names) {
-        const QString other = Paths::sibling(path, name);
-        if (name.startsWith(u'.' + file.fileName() + u'.') && PartialFiles::isLeftOver(other))
-            QFile::remove(other);
+        if (name.startsWith(u'.' + file.fileName() + u'.'))
+            PartialFiles::removeLeftOver(Paths::sibling(path, name));
     }
 }
 

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include <QString>
+#include "Files/HeldFolder.h"
 
 // The hidden temporary files under which copies are written: a dot, the final name, a dot, the id of the
 // writer and ".tmpart". Whoever writes one holds a lock on it, so that nobody takes it for a left-over.
@@ -11,14 +11,21 @@ namespace PartialFiles {
 // A fresh name for a copy of `finalName`, which is shortened where the whole would become too long.
 QString nameFor(const QString& finalName);
 
-bool isName(const QString& name);
+// Makes one for a copy of `path`, both below the folder. It counts as being written until it is closed or its
+// program ends.
+struct File {
+    QString path;
+    RawIO::File file;
+};
+File create(const HeldFolder& folder, const QString& path);
 
-// Marks an open file as being written, until it is closed or its program ends.
-void claim(int fd);
+bool isName(const QString& name);
 
 // Whether it is a plain file of such a name that nobody writes any more.
 bool isLeftOver(const QString& path);
 
+// Removes it if it is a left-over.
+void removeLeftOver(const QString& path);
 // Removes every left-over below a folder. `keepGoing` is asked at every entry.
 void removeLeftOvers(
     const QString& folder, const std::function<bool()>& keepGoing = [] { return true; });

@@ -3,28 +3,24 @@
 #include <errno.h>
 #include <unistd.h>
 
-#include "Files/PartialFiles.h"
 #include "Platform/FileIO.h"
 #include "Support/Paths.h"
 
 WholeFile::WholeFile(const HeldFolder& folder, const QString& path, mode_t permissions)
-    : folder(folder),
-      path(path),
-      temporary(Paths::sibling(path, PartialFiles::nameFor(Paths::name(path)))),
-      file(folder.createExclusive(temporary)) {
-    PartialFiles::claim(file.fd());
-    fchmod(file.fd(), permissions);       // not every file system has them
-    FileIO::setDirect(file.fd(), false);  // many small pieces, and one flush at the end
+    : folder(folder), path(path), temporary(PartialFiles::create(folder, path)) {
+    fchmod(temporary.file.fd(), permissions);       // not every file system has them
+    FileIO::setDirect(temporary.file.fd(), false);  // many small pieces, and one flush at the end
 }
 
 WholeFile::~WholeFile() {
-    if (file.isOpen()) folder.removeFile(temporary);
+    if (temporary.file.isOpen()) folder.removeFile(temporary.path);
 }
 
 void WholeFile::write(const QByteArray& piece) {
     isFlushed = false;
     for (qsizetype done = 0; done < piece.size();) {
-        const ssize_t written = ::write(file.fd(), piece.constData() + done, size_t(piece.size() - done));
+        const ssize_t written =
+            ::write(temporary.file.fd(), piece.constData() + done, size_t(piece.size() - done));
         if (written < 0 && errno != EINTR)
             throw TMError::io(u"write "_s + folder.path() + u'/' + path, errno);
         if (written > 0) done += written;
@@ -32,14 +28,14 @@ void WholeFile::write(const QByteArray& piece) {
 }
 
 void WholeFile::flush() {
-    if (!isFlushed) RawIO::fullSync(file.fd());
+    if (!isFlushed) RawIO::fullSync(temporary.file.fd());
     isFlushed = true;
 }
 
 void WholeFile::putInPlace(bool replace) {
     flush();
-    folder.putInPlace(temporary, path, replace);
-    file.close();
+    folder.putInPlace(temporary.path, path, replace);
+    temporary.file.close();
     folder.syncFolder(Paths::parent(path));
 }
 

@@ -2,7 +2,7 @@
 
 #include <sys/types.h>
 
-#include "Files/HeldFolder.h"
+#include "Files/PartialFiles.h"
 
 // A file that gets its name only once it is whole and on the medium. Until then it is a hidden temporary one,
 // which goes when it is not finished. After a crash it is swept away like the left-overs of a copy
@@ -28,7 +28,7 @@ public:
 
 private:
     const HeldFolder& folder;
-    const QString path, temporary;
-    RawIO::File file;
+    const QString path;
+    PartialFiles::File temporary;
     bool isFlushed = false;
 };

@@ -4,6 +4,7 @@
 #include <openssl/evp.h>
 
 #include <array>
+#include <mutex>
 #include <new>
 
 #include "Hashing/C4.h"
@@ -55,8 +56,21 @@ private:
     ctm_xxh3* const state = allocated(ctm_xxh3_create());
 };
 
+// On first use the library looks up what the processor can do, without a lock.
+void prepareBlake3() {
+    static std::once_flag once;
+    std::call_once(once, [] {
+        ctm_b3* const hasher = allocated(ctm_b3_create());
+        uint8_t digest[32];
+        ctm_b3_update(hasher, "", 1);
+        ctm_b3_final(hasher, digest);
+        ctm_b3_free(hasher);
+    });
+}
+
 class Blake3Hasher : public StreamingHasher {
 public:
+    Blake3Hasher() { prepareBlake3(); }
     ~Blake3Hasher() override { ctm_b3_free(state); }
     HashAlgorithm algorithm() const override { return HashAlgorithm::blake3; }
     void update(const void* bytes, size_t count) override {

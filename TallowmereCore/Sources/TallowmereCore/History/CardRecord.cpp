@@ -6,7 +6,8 @@ namespace {
 
 qsizetype driveCount(const CardRecord& card) {
     QStringList identities;
-    for (const VerifiedCopy& copy : card.copies) identities << copy.physicalIdentity;
+    for (const VerifiedCopy& copy : card.copies)
+        if (!copy.damagedAt) identities << copy.physicalIdentity;
     return PhysicalIdentity::separateDrives(identities);
 }
 

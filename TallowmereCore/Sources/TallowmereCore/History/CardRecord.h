@@ -6,6 +6,7 @@
 #include "Cards/ClipTestResult.h"
 #include "Cards/StillComparison.h"
 #include "History/ClipNote.h"
+#include "History/FolderCheck.h"
 #include "Support/Issue.h"
 
 enum class CardStatus {
@@ -20,14 +21,19 @@ RAW_VALUES(CardStatus, copying, verified, partial, failed)
 struct VerifiedCopy {
     std::optional<QString> volumeUUID;
     QString volumeName;
-    QString physicalIdentity;
-    QString rollPath;  // the roll folder when the copy was made
+    QString physicalIdentity;  // of the drive that counts: Preflight::physicalKey
+    QString rollPath;          // the roll folder when the copy was made
     std::optional<QString> pathInVolume;
     Date verifiedAt;
     std::optional<QString> mhlFile;
+    // A later check found files of the card different or missing. Such a copy is still checked and repaired,
+    // but does not count.
+    std::optional<Date> damagedAt;
+
+    FolderPlace place() const { return {volumeUUID, pathInVolume, rollPath}; }
 
     JSON_FIELDS(VerifiedCopy, volumeUUID, volumeName, physicalIdentity, rollPath, pathInVolume, verifiedAt,
-                mhlFile)
+                mhlFile, damagedAt)
     bool operator==(const VerifiedCopy&) const = default;
 };
 

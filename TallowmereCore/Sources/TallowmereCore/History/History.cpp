@@ -3,6 +3,7 @@
 #include <QHash>
 
 #include "Scan/Fingerprint.h"
+#include "Support/Text.h"
 
 namespace {
 
@@ -24,13 +25,20 @@ CardRecord* find(HistoryData& data, const QUuid& id) {
     return place == data.cards.end() ? nullptr : &*place;
 }
 
-// An acknowledgement belongs to what the user read: to the same issue, or to an equal one of the new run.
-// Issues without a path are told apart by their message alone.
-const Issue* acknowledged(const QList<Issue>& stored, const Issue& issue) {
-    for (const Issue& old : stored)
-        if (old.acknowledgedAt && old.id == issue.id) return &old;
-    for (const Issue& old : stored) {
-        if (old.acknowledgedAt && old.code == issue.code && old.path == issue.path &&
+// An acknowledgement belongs to what the user read: to the same issue, or to an equal one of the new run. It
+// does not hold for another clip that has taken the name.
+const Issue* acknowledged(const CardRecord& stored, const CardRecord& record, const Issue& issue) {
+    const auto checksum = [&](const CardRecord& card) {
+        const auto hash = card.fileHashes.constFind(issue.path.value_or(QString()));
+        return hash == card.fileHashes.constEnd() ? std::nullopt : std::optional(*hash);
+    };
+    const auto then = checksum(stored);
+    const bool isSameFile = then == checksum(record);
+    for (const Issue& old : stored.issues)  // a first copy has no checksums while it runs
+        if (old.acknowledgedAt && old.id == issue.id && (isSameFile || !then)) return &old;
+    for (const Issue& old : stored.issues) {
+        // Issues without a path are told apart by their message alone.
+        if (old.acknowledgedAt && old.code == issue.code && old.path == issue.path && isSameFile &&
             (issue.path || old.message == issue.message))
             return &old;
     }
@@ -42,34 +50,39 @@ bool covers(const CardRecord& then, const CardRecord& now) {
     if (!includes(then.files, now.files)) return false;
     for (auto file = now.fileHashes.begin(); file != now.fileHashes.end(); ++file) {
         const auto old = then.fileHashes.constFind(file.key());
-        if (old != then.fileHashes.constEnd() && *old != *file)
-            return false;  // another clip of the same size
+        if (old == then.fileHashes.constEnd() || *old != *file)
+            return false;  // perhaps another clip of the same size
     }
     return true;
 }
 
-// Two drives of one name are mounted under one path, at different times.
 bool isSamePlace(const VerifiedCopy& a, const VerifiedCopy& b) {
-    return a.rollPath == b.rollPath && (!a.volumeUUID || !b.volumeUUID || a.volumeUUID == b.volumeUUID);
+    return a.place().isSameAs(b.place());
+}
+
+const VerifiedCopy* findPlace(const QList<VerifiedCopy>& copies, const VerifiedCopy& wanted) {
+    const auto found = std::find_if(copies.begin(), copies.end(),
+                                    [&](const VerifiedCopy& copy) { return isSamePlace(copy, wanted); });
+    return found == copies.end() ? nullptr : &*found;
 }
 
 // Keeps a copy that no longer counts, unless its place is taken by one that does.
 void keepEarlier(CardRecord& record, const EarlierCopy& earlier) {
-    const auto isThere = [&](const VerifiedCopy& copy) { return isSamePlace(copy, earlier.copy); };
     QList<EarlierCopy> kept = record.earlierCopies.value_or(QList<EarlierCopy>());
-    if (std::any_of(record.copies.begin(), record.copies.end(), isThere) ||
-        std::any_of(kept.begin(), kept.end(), [&](const EarlierCopy& other) { return isThere(other.copy); }))
+    if (findPlace(record.copies, earlier.copy) ||
+        std::any_of(kept.begin(), kept.end(),
+                    [&](const EarlierCopy& other) { return isSamePlace(other.copy, earlier.copy); }))
         return;
     kept.append(earlier);
     record.earlierCopies = kept;
 }
 
-CardRecord merged(CardRecord record, const CardRecord& stored, const QSet<QString>& refuted) {
+CardRecord merged(CardRecord record, const CardRecord& stored, const QList<FolderPlace>& refuted) {
     if (stored.clipNotes) record.clipNotes = stored.clipNotes;
     if (!stored.notes.isEmpty()) record.notes = stored.notes;
     for (Issue& issue : record.issues) {
         if (issue.acknowledgedAt) continue;
-        if (const Issue* old = acknowledged(stored.issues, issue)) {
+        if (const Issue* old = acknowledged(stored, record, issue)) {
             issue.acknowledgedBy = old->acknowledgedBy;
             issue.acknowledgedAt = old->acknowledgedAt;
         }
@@ -78,29 +91,53 @@ CardRecord merged(CardRecord record, const CardRecord& stored, const QSet<QStrin
     // A copy that took no part in this run still counts when it holds every file that the card has now. One
     // that was made before more was shot on the card, or that was found damaged since, must not make it look
     // safe.
+    const auto isRefuted = [&](const VerifiedCopy& copy) {
+        return std::any_of(refuted.begin(), refuted.end(),
+                           [&](const FolderPlace& place) { return place.isSameAs(copy.place()); });
+    };
     QList<EarlierCopy> earlier;
-    QSet<QString> paths = refuted;
-    const QList<VerifiedCopy> copies = std::exchange(record.copies, {});
-    for (const VerifiedCopy& copy : copies) {
-        if (refuted.contains(copy.rollPath))
+    for (VerifiedCopy& copy : std::exchange(record.copies, {})) {
+        // The run knows nothing of a check that was made since.
+        if (const VerifiedCopy* known = findPlace(stored.copies, copy))
+            copy.damagedAt = known->damagedAt > copy.verifiedAt ? known->damagedAt : std::nullopt;
+        if (isRefuted(copy))
             earlier.append({copy, record.files});
         else
             record.copies.append(copy);
-        paths.insert(copy.rollPath);
     }
     const bool complete = covers(stored, record);
     for (const VerifiedCopy& copy : stored.copies) {
-        if (complete && !paths.contains(copy.rollPath))
+        if (complete && !isRefuted(copy) && !findPlace(record.copies, copy))
             record.copies.append(copy);
         else
             earlier.append({copy, stored.files});
-        paths.insert(copy.rollPath);
     }
     record.earlierCopies.reset();
     for (const EarlierCopy& copy : earlier) keepEarlier(record, copy);
     for (const EarlierCopy& copy : stored.earlierCopies.value_or(QList<EarlierCopy>()))
         keepEarlier(record, copy);
     return record;
+}
+
+// When the copy was found damaged, after this check.
+std::optional<Date> damagedAt(const VerifiedCopy& copy, const QMap<QString, quint64>& files,
+                              const FolderCheck& check) {
+    const FolderPlace roll = copy.place();
+    const auto isOfCard = [&](const QString& path) {
+        return std::any_of(files.keyBegin(), files.keyEnd(),
+                           [&](const QString& file) { return Text::equal(file, path); });
+    };
+    const auto rollInFolder = roll.pathBelow(check.folder), folderInRoll = check.folder.pathBelow(roll);
+    for (const QString& path : check.damaged) {
+        if (folderInRoll && isOfCard(folderInRoll->isEmpty() ? path : *folderInRoll + u'/' + path))
+            return currentDate();
+        if (rollInFolder && path.startsWith(*rollInFolder + u'/') &&
+            isOfCard(path.mid(rollInFolder->size() + 1)))
+            return currentDate();
+    }
+    // The hash lists of a folder above or below may be younger than the damage, or not name all files.
+    const bool isHealed = check.passed && rollInFolder && folderInRoll && check.startedAt >= copy.damagedAt;
+    return isHealed ? std::nullopt : copy.damagedAt;
 }
 
 }  // namespace
@@ -155,7 +192,8 @@ QList<CardRecord> History::cards() const {
 
 QList<CardRecord> History::cards(const QUuid& project) const {
     QList<CardRecord> found;
-    for (const CardRecord& card : snapshot()->data.cards)
+    const auto state = snapshot();
+    for (const CardRecord& card : state->data.cards)
         if (card.projectID == project) found.append(card);
     return found;
 }
@@ -169,7 +207,8 @@ std::optional<CardRecord> History::record(const QUuid& id) const {
 
 QSet<QString> History::usedRolls(const QUuid& project) const {
     QSet<QString> rolls;
-    for (const CardRecord& card : snapshot()->data.cards)
+    const auto state = snapshot();
+    for (const CardRecord& card : state->data.cards)
         if (card.projectID == project) rolls.insert(card.roll);
     return rolls;
 }
@@ -244,7 +283,7 @@ void History::upsert(const CardRecord& record) {
     });
 }
 
-void History::upsertKeepingUserEdits(const CardRecord& record, const QSet<QString>& refuted) {
+void History::upsertKeepingUserEdits(const CardRecord& record, const QList<FolderPlace>& refuted) {
     note(record);
     update([&](HistoryData& data) {
         if (CardRecord* stored = find(data, record.id))
@@ -294,6 +333,20 @@ void History::addCopy(const CardRecord& copied, const VerifiedCopy& copy) {
         for (const EarlierCopy& earlier :
              std::exchange(card.earlierCopies, {}).value_or(QList<EarlierCopy>()))
             keepEarlier(card, earlier);
+    });
+}
+
+void History::noteCheck(const FolderCheck& check) {
+    update([&](HistoryData& data) {
+        for (qsizetype i = 0; i < data.cards.size(); ++i) {
+            CardRecord card = data.cards.at(i);
+            for (VerifiedCopy& copy : card.copies) copy.damagedAt = damagedAt(copy, card.files, check);
+            if (card.earlierCopies)
+                for (EarlierCopy& earlier : *card.earlierCopies)
+                    earlier.copy.damagedAt = damagedAt(earlier.copy, earlier.files, check);
+            // All others go on sharing their content with the state before.
+            if (card != data.cards.at(i)) data.cards[i] = card;
+        }
     });
 }
 

@@ -40,7 +40,7 @@ public:
     // Like upsert, but what the user noted and acknowledged meanwhile stays, and so do the copies on drives
     // that took no part this time. `refuted` names the roll folders in which this run found a file missing,
     // different or unreadable: whatever was verified there before no longer counts.
-    void upsertKeepingUserEdits(const CardRecord& record, const QSet<QString>& refuted = {});
+    void upsertKeepingUserEdits(const CardRecord& record, const QList<FolderPlace>& refuted = {});
 
     // Changes run under the store's lock and must not call the store.
     void update(const std::function<void(HistoryData&)>& change);
@@ -50,6 +50,9 @@ public:
     // A further copy, made from the card's backups. `copied` is the record as it was when that began: the
     // copy counts only if the card has got nothing new since.
     void addCopy(const CardRecord& copied, const VerifiedCopy& copy);
+    // Every check of what lies on a drive tells here what it found, unless it was cancelled or could not read
+    // the drive. Copies with damaged files no longer count until a check of their whole roll folder passes.
+    void noteCheck(const FolderCheck& check);
     void setClipNote(const QUuid& record, const QString& path, const ClipNote& note);
     void setCameraName(const QString& name, const std::optional<QString>& serial,
                        const std::optional<QString>& cardUUID);

@@ -1,7 +1,11 @@
 #include "MHL/FolderRead.h"
 
+#include <errno.h>
+
 #include "Engine/Conductor.h"
 #include "Engine/ReadPass.h"
+#include "MHL/MHLChain.h"
+#include "MHL/MHLLocation.h"
 
 namespace {
 
@@ -37,10 +41,15 @@ private:
     size_t files = 0;
 };
 
+// What drives answer for a place that they cannot read, and file systems for one that makes no sense.
+bool isMediumError(int number) {
+    return number == EIO || number == ENODATA || number == EREMOTEIO || number == EILSEQ ||
+           number == EUCLEAN || number == EBADMSG;
+}
+
 }  // namespace
 
-std::vector<FolderRead::Outcome> FolderRead::run(const QString& folder,
-                                                 const std::vector<File>& files) const {
+FolderRead::Pass FolderRead::read(const QString& folder, const std::vector<File>& files) const {
     const auto context = std::make_shared<CopyContext>();
     context->cancel = cancel ? cancel : std::make_shared<CancelToken>();
     context->patience = patience;
@@ -63,10 +72,7 @@ std::vector<FolderRead::Outcome> FolderRead::run(const QString& folder,
         events->add(bytes, false);
         context->mailbox.notify();
     };
-    pass->onFile = [context, events, stopsAtError = stopsAtError](const ReadPass::Outcome& outcome) {
-        if (outcome.error && stopsAtError) context->stopped = true;
-        events->add(0, true);
-    };
+    pass->onFile = [events](const ReadPass::Outcome&) { events->add(0, true); };
     pass->start();
     conductor.await([&] {
         const bool isFinished = pass->isFinished();
@@ -79,13 +85,59 @@ std::vector<FolderRead::Outcome> FolderRead::run(const QString& folder,
         throw context->silenceError();
     }
 
-    std::vector<Outcome> outcomes;
+    Pass result{{}, pass->mayBeFromMemory()};
     size_t number = 0;
     for (ReadPass::Outcome& outcome : pass->outcomes()) {
         std::optional<QString> hash;
         if (outcome.read) hash = outcome.read->hashes.value(files[number].algorithm);
-        outcomes.push_back({hash, outcome.error});
+        result.outcomes.push_back({hash, outcome.error});
         ++number;
     }
+    return result;
+}
+
+std::vector<FolderRead::Outcome> FolderRead::run(const QString& folder,
+                                                 const std::vector<File>& files) const {
+    return read(folder, files).outcomes;
+}
+
+std::vector<FolderRead::Outcome> FolderRead::check(const QString& root,
+                                                   const std::vector<File>& files) const {
+    std::vector<Outcome> outcomes = run(root, files);
+    std::vector<size_t> failed;
+    std::vector<File> again;
+    for (size_t i = 0; i < files.size(); ++i) {
+        if (!outcomes[i].error) continue;
+        failed.push_back(i);
+        again.push_back(files[i]);
+    }
+    if (failed.empty()) return outcomes;
+
+    const std::vector<Outcome> second = FolderRead{cancel, nullptr, nullptr, patience}.run(root, again);
+    if (cancel) cancel->throwIfCancelled();
+    std::optional<bool> isDriveFine;
+    for (size_t i = 0; i < failed.size(); ++i) {
+        outcomes[failed[i]] = second[i];
+        if (!second[i].error) continue;
+        const int number = second[i].error->errorNumber();
+        if (!isDriveFine) isDriveFine = canReadLists(root);
+        if (!isMediumError(number) || !*isDriveFine)
+            throw TMError::io(u"read "_s + root + u'/' + again[i].path, number);
+    }
     return outcomes;
+}
+
+bool FolderRead::canReadLists(const QString& root) const {
+    const auto list = callWithin(patience, [root] {
+        const QString folder = MHLLocation::folder(root);
+        return std::pair(folder, MHLChain::looseLists(folder).value(0));
+    });
+    if (!list || list->second.isEmpty()) return false;
+    try {
+        const Pass pass = FolderRead{cancel, nullptr, nullptr, patience}.read(
+            list->first, {{list->second, 0, HashAlgorithm::xxh64}});
+        return pass.outcomes.front().hash && !pass.mayBeFromMemory;
+    } catch (const TMError&) {
+        return false;
+    }
 }

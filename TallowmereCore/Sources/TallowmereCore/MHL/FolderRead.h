@@ -23,9 +23,21 @@ struct FolderRead {
     std::shared_ptr<CancelToken> cancel;
     std::function<void(quint64 bytes)> onBlock;  // of 8 MiB, or what was left of the file
     std::function<void()> onFile;
-    bool stopsAtError = false;
     std::chrono::duration<double> patience = devicePatience;
 
     // The outcomes in the order of the files. Throws when the folder cannot be opened or does not answer.
     std::vector<Outcome> run(const QString& folder, const std::vector<File>& files) const;
+
+    // The same for files that the root's hash lists name, told apart by what is wrong. With an error, the
+    // file itself is damaged: it could not be read twice, but a hash list could. Throws when it is the drive
+    // or its cable, which says nothing about the files.
+    std::vector<Outcome> check(const QString& root, const std::vector<File>& files) const;
+
+private:
+    struct Pass {
+        std::vector<Outcome> outcomes;
+        bool mayBeFromMemory = false;
+    };
+    Pass read(const QString& folder, const std::vector<File>& files) const;
+    bool canReadLists(const QString& root) const;
 };

@@ -1,9 +1,8 @@
 #include "MHL/ListFiles.h"
 
-#include <errno.h>
-
 #include <QDir>
 
+#include "Files/AppLog.h"
 #include "Files/WholeFile.h"
 #include "MHL/MHLChain.h"
 #include "MHL/MHLLocation.h"
@@ -21,15 +20,23 @@ HeldFolder ListFiles::open(const QString& folder) {
     return HeldFolder(place, relative);
 }
 
-void ListFiles::copyMissing(const QString& from, const HeldFolder& to) {
+QStringList ListFiles::copyMissing(const QString& from, const HeldFolder& to) {
+    QStringList leftOut;
     walkFolder(from, [&](const FolderEntry& entry) {
         if (FileScanner::isSystemName(entry.name) || entry.path == MHLChain::fileName) return false;
-        if (entry.kind == FolderEntry::Kind::unreadable)
-            throw TMError::io(u"read "_s + from + u'/' + entry.path, EIO);
+        if (entry.kind == FolderEntry::Kind::unreadable) leftOut << entry.path;
         if (entry.kind == FolderEntry::Kind::folder) to.makeFolder(entry.path);
-        if (entry.kind == FolderEntry::Kind::file && !to.stat(entry.path))
-            WholeFile::save(to, entry.path, readFile(from + u'/' + entry.path, SimpleXML::hashListLimit),
-                            false);
+        if (entry.kind != FolderEntry::Kind::file || to.stat(entry.path)) return true;
+        QByteArray content;
+        try {
+            content = readFile(from + u'/' + entry.path, SimpleXML::hashListLimit);
+        } catch (const TMError& error) {
+            AppLog::write(u"hash list not copied: "_s + error.description());
+            leftOut << entry.path;
+            return true;
+        }
+        WholeFile::save(to, entry.path, content, false);
         return true;
     });
+    return leftOut;
 }

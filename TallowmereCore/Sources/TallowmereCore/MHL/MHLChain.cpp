@@ -44,7 +44,8 @@ MHLChain MHLChain::load(const QString& folder) {
     for (const auto& node : document->all(u"hashlist"_s)) {
         const auto number = Numbers::whole(node->attributes.value(u"sequencenr"_s));
         // A list has to be able to follow the last one.
-        const bool isSensible = number && std::abs(*number) < std::numeric_limits<qint32>::max();
+        constexpr qint64 most = std::numeric_limits<qint32>::max();
+        const bool isSensible = number && *number > -most && *number < most;
         chain.entries << Entry{isSensible ? *number : 0, text(*node, u"path"_s), text(*node, u"c4"_s)};
     }
     return chain;

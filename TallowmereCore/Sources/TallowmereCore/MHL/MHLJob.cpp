@@ -50,13 +50,15 @@ bool isFolder(const QString& path) {
 
 // Copies the lists that came with a card. What the drive has already stays.
 void copyLists(const QString& source, const HeldFolder& target) {
-    ListFiles::copyMissing(source, target);
+    const QStringList leftOut = ListFiles::copyMissing(source, target);
     const QString chain = source + u'/' + MHLChain::fileName;
     if (!RawIO::stat(chain) || target.stat(MHLChain::fileName)) return;
     try {
-        MHLChain::load(source);
+        for (const MHLChain::Entry& list : MHLChain::load(source).entries)
+            // No check of the drive would ever pass.
+            if (leftOut.contains(list.path)) throw TMError::io(u"read "_s + source + u'/' + list.path, EIO);
     } catch (const TMError& error) {
-        // On the drive it would keep every list from being written, now and later.
+        // A damaged one would keep every list from being written, now and later.
         AppLog::write(u"the card's chain file is not copied: "_s + error.description());
         return;
     }

@@ -136,7 +136,8 @@ QStringList MHLLocation::mirror(const QString& from, const QString& root) {
         try {
             if (entriesIn(folder) > count) throw TMError::io(u"replace newer lists"_s, EEXIST);
             const HeldFolder place = ListFiles::open(folder);
-            ListFiles::copyMissing(from, place);
+            if (const QStringList leftOut = ListFiles::copyMissing(from, place); !leftOut.isEmpty())
+                throw TMError::io(u"read "_s + from + u'/' + leftOut.first(), EIO);
             const QString chain = from + u'/' + MHLChain::fileName;
             if (RawIO::stat(chain))
                 WholeFile::save(place, MHLChain::fileName, readFile(chain, SimpleXML::sidecarLimit), true);

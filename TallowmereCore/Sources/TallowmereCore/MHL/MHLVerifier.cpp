@@ -4,6 +4,7 @@
 
 #include <QDir>
 #include <QHash>
+#include <map>
 
 #include "MHL/FolderRead.h"
 #include "MHL/MHLChain.h"
@@ -14,6 +15,7 @@
 #include "MHL/MHLWriter.h"
 #include "Platform/Subfolders.h"
 #include "Scan/FileScanner.h"
+#include "Support/Paths.h"
 #include "Support/TimedCall.h"
 
 namespace {
@@ -29,13 +31,14 @@ HashAlgorithm algorithmFor(const MHLFileEntry& entry) {
 }
 
 // Which paths the lists leave out. A pattern hides no file that a later list names: it may come from another
-// tool or from the card.
+// tool or from the card. Tools also read patterns differently, so a file that is there counts even if the
+// very list that names it has a pattern for it.
 class IgnoreRules {
 public:
     explicit IgnoreRules(const QList<MHLGeneration>& generations) {
         for (qsizetype i = 0; i < generations.size(); ++i)
             for (const MHLFileEntry& file : generations[i].files) newest[MHLReader::key(file.path)] = i;
-        patterns.resize(generations.size());
+        patterns.resize(generations.size() + 1);
         QStringList later;
         for (qsizetype i = generations.size() - 1; i >= 0; --i) {
             later << generations[i].ignorePatterns;
@@ -44,13 +47,15 @@ public:
         }
     }
 
-    bool hides(const QString& path) const {
-        return MHLIgnore::matchesAny(patterns[newest.value(MHLReader::key(path), 0)], path);
+    bool hides(const QString& path, bool isThere) const {
+        const auto list = newest.constFind(MHLReader::key(path));
+        const qsizetype first = list == newest.constEnd() ? 0 : *list + (isThere ? 1 : 0);
+        return MHLIgnore::matchesAny(patterns[first], path);
     }
 
 private:
     QHash<QString, qsizetype> newest;  // the number of the last list that names a file
-    QList<QStringList> patterns;       // of each list and all later ones
+    QList<QStringList> patterns;       // of each list and all later ones; the last is empty
 };
 
 // Everything there is to know before the first file is read.
@@ -83,14 +88,62 @@ Preparation prepare(const QString& root, Heartbeat& heart) {
     result.expected = MHLReader::expectedHashes(history.generations);
     QSet<QString> found;
     for (const ScannedFile& file : scan.files) {
-        if (ignore.hides(file.relativePath)) continue;
+        if (ignore.hides(file.relativePath, true)) continue;
         result.files << file;
         found << MHLReader::key(file.relativePath);
     }
     for (auto entry = result.expected.begin(); entry != result.expected.end(); ++entry)
-        if (!found.contains(entry.key()) && !ignore.hides(entry->path)) result.missing << entry->path;
+        if (!found.contains(entry.key()) && !ignore.hides(entry->path, false)) result.missing << entry->path;
     result.missing.sort();
     return result;
+}
+
+// What the lists of a root name, and would check.
+class NamedFiles {
+public:
+    explicit NamedFiles(const QString& root) : root(root) {
+        try {
+            const MHLReader::History history = MHLReader::fullHistory(root);
+            isWhole = !history.generations.isEmpty() && history.unreadable.isEmpty();
+            files = MHLReader::expectedHashes(history.generations);
+            const IgnoreRules ignore(history.generations);
+            for (auto file = files.begin(); file != files.end();)
+                file = ignore.hides(file->path, true) ? files.erase(file) : std::next(file);
+        } catch (const TMError&) {
+            // The check of this root will say what is wrong.
+        }
+    }
+
+    bool includes(const NamedFiles& inner) const {
+        const QString prefix = Paths::below(inner.root, root).value_or(QString()) + u'/';
+        return inner.isWhole && std::all_of(inner.files.begin(), inner.files.end(), [&](const auto& file) {
+                   return files.contains(MHLReader::key(prefix + file.path));
+               });
+    }
+
+    const QString root;
+
+private:
+    MHLReader::Entries files;
+    bool isWhole = false;
+};
+
+// Other tools seal whole days and drives with the rolls that lie in them. Such a roll is checked by itself
+// unless the outer lists name all its files: clips may have come later.
+QStringList withoutCovered(QStringList roots) {
+    roots.sort();  // outer ones first
+    QStringList counted;
+    std::map<QString, NamedFiles> outer;  // few folders lie in each other, and lists can be large
+    for (const QString& root : std::as_const(roots)) {
+        std::optional<NamedFiles> own;
+        const bool isCovered = std::any_of(counted.cbegin(), counted.cend(), [&](const QString& other) {
+            if (!Paths::liesIn(root, other)) return false;
+            if (!own) own.emplace(root);
+            return outer.try_emplace(other, other).first->second.includes(*own);
+        });
+        if (!isCovered) counted << root;
+    }
+    return counted;
 }
 
 }  // namespace
@@ -127,26 +180,25 @@ MHLVerifyResult MHLVerifier::verify(const QString& root, bool writeGeneration,
         done += bytes;
         if (onProgress) onProgress(done, planned);
     };
-    const auto outcomes = FolderRead{cancel, onBlock, nullptr, true, patience}.run(root, toRead);
-    for (const FolderRead::Outcome& outcome : outcomes)
-        if (outcome.error) throw *outcome.error;
+    const auto outcomes = FolderRead{cancel, onBlock, nullptr, patience}.check(root, toRead);
     if (cancel) cancel->throwIfCancelled();
 
     QList<MHLWriter::FileInput> checked;
     for (qsizetype i = 0; i < files.size(); ++i) {
         const ScannedFile& file = files[i];
         const HashAlgorithm algorithm = toRead[size_t(i)].algorithm;
-        const QString hash = outcomes[size_t(i)].hash.value();
+        const auto& hash = outcomes[size_t(i)].hash;  // none when the file cannot be read
         const MHLFileEntry& entry = *prepared->expected.constFind(MHLReader::key(file.relativePath));
         ++result.checkedFiles;
         result.checkedBytes += file.size;
         if (entry.size != 0 && entry.size != file.size) result.sizeMismatch << file.relativePath;
-        const bool isEqual = entry.hash(algorithm) == hash;
+        const bool isEqual = hash && entry.hash(algorithm) == hash;
         (isEqual ? result.ok : result.mismatched) << file.relativePath;
+        if (!hash) continue;
         checked << MHLWriter::FileInput{file.relativePath,
                                         file.size,
                                         file.modificationDate,
-                                        {{algorithm, hash}},
+                                        {{algorithm, *hash}},
                                         isEqual ? MHLAction::verified : MHLAction::failed,
                                         clock.now()};
     }
@@ -161,14 +213,10 @@ QStringList MHLVerifier::mhlRoots(const QString& below, int maxDepth) {
     MHLRoots roots;
     const std::function<void(const QString&, int)> search = [&](const QString& folder, int depth) {
         const QString lists = folder + u"/ascmhl"_s;
-        if (MHLLocation::hasMHL(lists)) {
-            roots.add(lists);
-        } else if (depth < maxDepth) {
-            for (const QString& name : Subfolders(folder).names) search(folder + u'/' + name, depth + 1);
-        }
+        if (MHLLocation::hasMHL(lists)) roots.add(lists);
+        if (depth == maxDepth) return;
+        for (const QString& name : Subfolders(folder).names) search(folder + u'/' + name, depth + 1);
     };
     search(QDir::cleanPath(below), 0);
-    QStringList found = roots.found();
-    found.sort();
-    return found;
+    return withoutCovered(roots.found());
 }

@@ -17,6 +17,7 @@ struct MHLVerifier {
     // folder; otherwise nothing is written. A drive that hangs is given up: ETIMEDOUT.
     MHLVerifyResult verify(const QString& root, bool writeGeneration, const MHLCreator& creator) const;
 
-    // The folders with hash lists at or below a folder, sorted by path.
+    // The folders with hash lists at or below a folder, sorted by path. One that lies in another is left out
+    // if the outer lists name all its files.
     static QStringList mhlRoots(const QString& below, int maxDepth);
 };

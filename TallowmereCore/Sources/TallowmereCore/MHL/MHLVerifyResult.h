@@ -1,7 +1,6 @@
 #pragma once
 
-#include "Support/Date.h"
-#include "Support/Record.h"
+#include "History/FolderCheck.h"
 
 // The outcome of checking a folder against its hash lists. Paths are relative to the root.
 struct MHLVerifyResult {
@@ -20,6 +19,15 @@ struct MHLVerifyResult {
     bool passed() const {
         return checkedFiles > 0 && mismatched.isEmpty() && missing.isEmpty() && sizeMismatch.isEmpty() &&
                chainProblems.isEmpty();
+    }
+
+    // What the history has to know. `volume` is the drive on which the root lies; a check that only read some
+    // of the files proves no copy intact.
+    FolderCheck forHistory(const VolumeInfo& volume, bool readAll = true) const {
+        return {.folder = FolderPlace::on(volume, root),
+                .startedAt = date,
+                .damaged = mismatched + missing,
+                .passed = readAll && passed()};
     }
 
     JSON_FIELDS(MHLVerifyResult, root, checkedFiles, checkedBytes, ok, mismatched, missing, notInMHL,

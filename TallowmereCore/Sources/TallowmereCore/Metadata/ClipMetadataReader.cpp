@@ -60,15 +60,22 @@ std::optional<Date> originationDate(const BWFInfo& bwf) {
 
 ClipMetadata ClipMetadataReader::read(const ClipRef& clip, const QString& cardRoot,
                                       const MetadataOptions& options) {
+    const double ltcSeconds = options.scanAudioLTC ? options.ltcScanSeconds : 0;
+    return read(clip, cardRoot, MediaProbe::probe(cardRoot + u'/' + clip.mediaPath, ltcSeconds), options);
+}
+
+ClipMetadata ClipMetadataReader::read(const ClipRef& clip, const QString& cardRoot,
+                                      const ClipMetadata& probed, const MetadataOptions& options,
+                                      const CancelToken* cancel) {
     ClipMetadata metadata(clip.name, clip.mediaPath);
     const QString mediaFile = cardRoot + u'/' + clip.mediaPath;
     if (clip.meta)
         apply(*clip.meta, metadata);
     else if (clip.sidecarPath)
         CinemaFormats::applySidecar(cardRoot + u'/' + *clip.sidecarPath, metadata);
-    merge(MediaProbe::probe(mediaFile, options.scanAudioLTC ? options.ltcScanSeconds : 0), metadata);
+    merge(probed, metadata);
     if (options.useFFprobe && (!metadata.codec || !metadata.fps))
-        if (const auto probed = FFprobe::probe(mediaFile)) merge(*probed, metadata);
+        if (const auto told = FFprobe::probe(mediaFile, cancel)) merge(*told, metadata);
     const QString extension = QFileInfo(mediaFile).suffix().toLower();
     if (extension == u"wav" || extension == u"bwf")
         if (const auto bwf = BWF::read(mediaFile)) apply(*bwf, metadata);

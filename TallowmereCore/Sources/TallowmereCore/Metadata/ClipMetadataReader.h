@@ -4,12 +4,17 @@
 #include "Cards/ClipRef.h"
 #include "Metadata/BWFInfo.h"
 #include "Metadata/MetadataOptions.h"
+#include "Support/CancelToken.h"
 
 // Merges what every source knows about a clip into one record. The first source that knows a value wins.
 namespace ClipMetadataReader {
 
 // Never fails: what cannot be read contributes nothing.
 ClipMetadata read(const ClipRef& clip, const QString& cardRoot, const MetadataOptions& options = {});
+
+// The same for a caller who has asked the media file already.
+ClipMetadata read(const ClipRef& clip, const QString& cardRoot, const ClipMetadata& probed,
+                  const MetadataOptions& options, const CancelToken* cancel = nullptr);
 
 // Fills what the target does not know yet.
 void merge(const ClipMetadata& source, ClipMetadata& target);

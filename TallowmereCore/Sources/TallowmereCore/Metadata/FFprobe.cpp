@@ -59,7 +59,7 @@ std::optional<QString> FFprobe::path() {
     return path;
 }
 
-std::optional<ClipMetadata> FFprobe::probe(const QString& file) {
+std::optional<ClipMetadata> FFprobe::probe(const QString& file, const CancelToken* cancel) {
     const auto status = RawIO::stat(file);
     if (!path() || !status || !S_ISREG(status->st_mode)) return std::nullopt;
     // Left to itself, ffprobe takes a playlist or a file name with "%03d" for a reason to open other files.
@@ -68,7 +68,8 @@ std::optional<ClipMetadata> FFprobe::probe(const QString& file) {
         *path(),
         {"-v", "quiet", "-print_format", "json", "-show_streams", "-show_format", "-format_whitelist",
          formats, "-pattern_type", "none", QFileInfo(file).absoluteFilePath()},
-        std::nullopt, timeLimit, [](const QByteArray& output) { return output.size() < longestAnswer; });
+        std::nullopt, timeLimit, [](const QByteArray& output) { return output.size() < longestAnswer; },
+        cancel);
     return result.output ? read(*result.output, file) : std::nullopt;
 }
 

@@ -61,3 +61,24 @@ struct MediaFacts {
 
     JSON_FIELDS(MediaFacts, tracks, duration, timecode, timecodeText, make, model, software)
 };
+
+// How decoding went. Undecodable says nothing of the file: there is no decoder for it here.
+enum class MediaVerdict { good, damaged, undecodable };
+RAW_VALUES(MediaVerdict, good, damaged, undecodable)
+
+struct SoundTest {
+    MediaVerdict verdict = MediaVerdict::good;
+    qint64 samples = 0;  // of the first two seconds
+
+    JSON_FIELDS(SoundTest, verdict, samples)
+};
+
+struct MediaTest {
+    qint64 missingBytes =
+        0;  // between the end of the file and that of its last sample; then the rest is empty
+    QList<MediaVerdict> pictures;    // the first, the middle and the last one, if there is a picture track
+    QList<SoundTest> sound;          // of each sound track
+    std::optional<bool> reachesEnd;  // whether the pictures do, when all were asked for
+
+    JSON_FIELDS(MediaTest, missingBytes, pictures, sound, reachesEnd)
+};

@@ -8,67 +8,130 @@
 namespace {
 
 constexpr double timeLimit = 30;
-constexpr qsizetype longestFacts = 100'000'000;
+constexpr double decodingTimeLimit = 120;  // whoever can't wait so long cancels
+constexpr double wholeStreamTimeLimit = 12 * 3600;
+constexpr qsizetype longestLine = 100'000'000;
 
-// Takes the answer as it comes: facts on one line, then the sound channels.
-class Answer {
+// The fields of the program's answers, and how many bytes follow one.
+struct PictureAnswer {
+    std::optional<bool> undecodable;
+    std::optional<qint64> width, height;
+    std::optional<QString> checksum;
+
+    JSON_FIELDS(PictureAnswer, undecodable, width, height, checksum)
+};
+struct SoundAnswer {
+    double sampleRate = 0;
+
+    JSON_FIELDS(SoundAnswer, sampleRate)
+};
+struct Line {
+    std::optional<MediaFacts> facts;
+    std::optional<MediaTest> test;
+    std::optional<PictureAnswer> picture;
+    std::optional<SoundAnswer> sound;
+    std::optional<qint64> bytes;
+
+    JSON_FIELDS(Line, facts, test, picture, sound, bytes)
+};
+
+// Takes the answers as they come.
+class AnswerReader {
 public:
-    explicit Answer(const MediaHelper::SoundReader& reader) : reader(reader) {}
+    AnswerReader(const MediaHelper::SoundReader& sound, MediaHelper::Answers& answers)
+        : sound(sound), answers(answers) {}
 
     // False when nothing more is wanted.
     bool read(QByteArray& output) {
-        if (!facts) {
-            const qsizetype end = output.indexOf('\n');
-            if (end < 0) return output.size() < longestFacts;
-            facts = fromJSON<MediaFacts>(parseJSON(output.left(end)));
-            output.remove(0, end + 1);
+        while (true) {
+            if (!line) {
+                const qsizetype end = output.indexOf('\n');
+                if (end < 0) return output.size() < longestLine;
+                line = fromJSON<Line>(parseJSON(output.left(end)));
+                output.remove(0, end + 1);
+                output.reserve(line->bytes.value_or(0));
+            }
+            const qint64 size = line->bytes.value_or(0);
+            if (output.size() < size) return true;
+            const bool goOn = take(*line, output.constData(), size);
+            output.remove(0, size);
+            line.reset();
+            if (!goOn) return false;
         }
-        struct Channel {
-            double sampleRate;
-            quint64 sampleCount;
-        };
-        while (size_t(output.size()) >= sizeof(Channel)) {
-            Channel channel;
-            std::memcpy(&channel, output.constData(), sizeof channel);
-            if ((size_t(output.size()) - sizeof channel) / sizeof(float) < channel.sampleCount) return true;
-            std::vector<float> samples(channel.sampleCount);
-            std::memcpy(samples.data(), output.constData() + sizeof channel, samples.size() * sizeof(float));
-            output.remove(0, qsizetype(sizeof channel + samples.size() * sizeof(float)));
-            if (!reader || !reader(samples, channel.sampleRate)) return false;
-        }
-        return true;
     }
 
-    std::optional<MediaFacts> facts;
-
 private:
-    const MediaHelper::SoundReader& reader;
+    bool take(const Line& line, const char* bytes, qint64 size) {
+        if (line.facts) answers.facts = line.facts;
+        if (line.test) answers.test = line.test;
+        if (line.picture) takePicture(*line.picture, bytes, size);
+        if (!line.sound) return true;
+        std::vector<float> samples(size_t(size) / sizeof(float));
+        std::memcpy(samples.data(), bytes, samples.size() * sizeof(float));
+        return sound && sound(samples, line.sound->sampleRate);
+    }
+
+    void takePicture(const PictureAnswer& picture, const char* bytes, qint64 size) {
+        answers.isPictureUndecodable = picture.undecodable.value_or(false);
+        answers.checksum = picture.checksum;
+        QImage image(int(picture.width.value_or(0)), int(picture.height.value_or(0)),
+                     QImage::Format_RGBX8888);
+        if (image.isNull() || image.sizeInBytes() != size) return;
+        std::memcpy(image.bits(), bytes, size_t(size));
+        answers.picture = image;
+    }
+
+    const MediaHelper::SoundReader& sound;
+    MediaHelper::Answers& answers;
+    std::optional<Line> line;  // whose bytes have not all come yet
 };
 
-std::optional<MediaFacts> ask(const QStringList& request, const MediaHelper::SoundReader& reader = nullptr) {
-    Answer answer(reader);
-    const auto result = Shell::run(Program::helper(u"MediaHelper"_s), request, std::nullopt, timeLimit,
-                                   [&](QByteArray& output) {
-                                       try {
-                                           return answer.read(output);
-                                       } catch (const TMError&) {
-                                           return false;  // an answer that is none
-                                       }
-                                   });
-    // 0: done. 1: no media file. -3: the reader had enough.
-    if (result.status != 0 && result.status != 1 && result.status != -3)
-        AppLog::write(
-            u"MediaHelper %1: status %2 %3"_s.arg(request.join(u' ')).arg(result.status).arg(result.error));
-    return answer.facts;  // also what came before a crash or the end of the time
+QStringList arguments(const QString& file, const MediaHelper::Questions& questions) {
+    QStringList arguments{file, questions.details ? u"details"_s : u"facts"_s};
+    if (questions.test) arguments << (questions.wholeStream ? u"test=all"_s : u"test"_s);
+    if (const auto& picture = questions.picture)
+        arguments << u"picture=%1,%2"_s.arg(picture->place).arg(picture->maxSize) +
+                         (picture->checksum ? u",sha256"_s : QString());
+    if (questions.soundSeconds > 0) arguments << u"sound=%1"_s.arg(questions.soundSeconds);
+    return arguments;
 }
 
 }  // namespace
 
-std::optional<MediaFacts> MediaHelper::facts(const QString& file, double soundSeconds,
-                                             const SoundReader& reader) {
-    return ask({u"facts"_s, file, QString::number(soundSeconds)}, reader);
+MediaHelper::Answers MediaHelper::ask(const QString& file, const Questions& questions,
+                                      const CancelToken* cancel) {
+    using Outcome = Answers::Outcome;
+    Answers answers;
+    bool isProper = true;
+    AnswerReader reader(questions.sound, answers);
+    const double limit = questions.wholeStream                 ? wholeStreamTimeLimit
+                         : questions.test || questions.picture ? decodingTimeLimit
+                                                               : timeLimit;
+    const auto read = [&](QByteArray& output) {
+        try {
+            return reader.read(output);
+        } catch (const TMError&) {
+            return isProper = false;  // an answer that is none
+        }
+    };
+    const QStringList request = arguments(file, questions);
+    const auto result =
+        Shell::run(Program::helper(u"MediaHelper"_s), request, std::nullopt, limit, read, cancel);
+    // -3: the reader of the sound had enough.
+    if (result.status == 0 || (result.status == -3 && isProper))
+        answers.outcome = Outcome::answered;
+    else if (result.status == 1)
+        answers.outcome = Outcome::noMedia;
+    else if (result.status != -4)
+        AppLog::write(
+            u"MediaHelper %1: status %2 %3"_s.arg(request.join(u' ')).arg(result.status).arg(result.error));
+    return answers;
+}
+
+std::optional<MediaFacts> MediaHelper::facts(const QString& file) {
+    return ask(file, {}).facts;
 }
 
 std::optional<MediaFacts> MediaHelper::details(const QString& file) {
-    return ask({u"details"_s, file});
+    return ask(file, {.details = true}).facts;
 }

@@ -3,23 +3,28 @@
 #include <QFileInfo>
 #include <cmath>
 
-#include "Metadata/MediaHelper.h"
 #include "Timecode/LTCDecoder.h"
 
-ClipMetadata MediaProbe::probe(const QString& path, double ltcSeconds) {
-    std::optional<Timecode> timecode;
-    qint64 channel = 0;
-    const auto scanLTC = [&](std::span<const float> samples, double sampleRate) {
+MediaHelper::SoundReader MediaProbe::SoundTimecode::reader() {
+    return [this](std::span<const float> samples, double sampleRate) {
         ++channel;
         if (const auto found = LTCDecoder::decode(samples, sampleRate, 5)) timecode = found->startTimecode;
         return !timecode;
     };
-    ClipMetadata metadata = describe(path, MediaHelper::facts(path, ltcSeconds, scanLTC));
-    if (timecode) {
-        metadata.audioTimecode = timecode;
-        metadata.audioTimecodeChannel = channel;
-        metadata.sources << u"ltc"_s;
-    }
+}
+
+void MediaProbe::SoundTimecode::addTo(ClipMetadata& metadata) const {
+    if (!timecode) return;
+    metadata.audioTimecode = timecode;
+    metadata.audioTimecodeChannel = channel;
+    metadata.sources << u"ltc"_s;
+}
+
+ClipMetadata MediaProbe::probe(const QString& path, double ltcSeconds) {
+    SoundTimecode sound;
+    const auto answers = MediaHelper::ask(path, {.soundSeconds = ltcSeconds, .sound = sound.reader()});
+    ClipMetadata metadata = describe(path, answers.facts);
+    sound.addTo(metadata);
     return metadata;
 }
 

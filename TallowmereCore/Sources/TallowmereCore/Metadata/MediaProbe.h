@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Cards/ClipMetadata.h"
-#include "Metadata/MediaFacts.h"
+#include "Metadata/MediaHelper.h"
 
 // What a media file itself tells about a clip.
 namespace MediaProbe {
@@ -9,6 +9,17 @@ namespace MediaProbe {
 // Never fails: a file without any track says so in `unreadable`. The first seconds of every sound channel are
 // searched for timecode; 0 leaves the sound alone.
 ClipMetadata probe(const QString& path, double ltcSeconds = 0);
+
+// Looks for timecode in the sound that MediaHelper reads, until some is found.
+class SoundTimecode {
+public:
+    MediaHelper::SoundReader reader();
+    void addTo(ClipMetadata& metadata) const;
+
+private:
+    std::optional<Timecode> timecode;
+    qint64 channel = 0;
+};
 
 // The record for what MediaHelper told about a file.
 ClipMetadata describe(const QString& path, const std::optional<MediaFacts>& facts);

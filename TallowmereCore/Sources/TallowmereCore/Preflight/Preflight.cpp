@@ -172,6 +172,6 @@ QList<Issue> Preflight::nameConflicts(const ScanResult& scan) {
 QString Preflight::physicalKey(const VolumeInfo& volume, const PreflightOptions& options) {
     if (volume.isDiskImage && !options.treatDiskImagesAsSeparateDevices && volume.diskImagePath)
         if (const auto holder = SystemVolumeProvider().volumeFor(*volume.diskImagePath))
-            return holder->physicalIdentity;
+            return physicalKey(*holder, options);
     return volume.physicalIdentity;
 }

@@ -91,7 +91,7 @@ MHLVerifyResult DayClose::quickVerify(const QString& folder, const std::shared_p
         samples.push_back(sample);
         toRead.push_back({sample.path, sample.size, sample.expected.hashes.first().algorithm});
     }
-    const auto outcomes = FolderRead{cancel, nullptr, nullptr, false, patience}.run(root, toRead);
+    const auto outcomes = FolderRead{cancel, nullptr, nullptr, patience}.check(root, toRead);
     if (cancel) cancel->throwIfCancelled();
     for (size_t i = 0; i < samples.size(); ++i) {
         const MHLFileEntry& expected = samples[i].expected;

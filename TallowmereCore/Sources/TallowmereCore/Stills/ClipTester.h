@@ -19,6 +19,18 @@ std::optional<ClipTestResult> test(const QString& file, const std::optional<QStr
                                    std::optional<CardFamily> family = {}, bool fullStream = false,
                                    const CancelToken* cancel = nullptr);
 
+// The two halves of it, for a caller who asks MediaHelper more about the clip at the same time. The first one
+// knows what needs no decoding; the second tells what the answers mean.
+std::optional<ClipTestResult> examine(const QString& file, const QString& relativePath);
+std::optional<ClipTestResult> judge(const QString& file, const QString& relativePath,
+                                    std::optional<CardFamily> family, const MediaHelper::Answers& answers,
+                                    const CancelToken* cancel = nullptr);
+
+// The same test of the pictures with the outside tool ffmpeg, for codecs that only a tool of the user's
+// knows. None when it is not installed or can't decode the clip either.
+std::optional<ClipTestResult> ffmpegTest(const QString& file, const QString& relativePath,
+                                         const CancelToken* cancel = nullptr);
+
 // The extensions of formats that cannot be decoded here, in lower case.
 const QSet<QString>& undecodableExtensions();
 // The same of a track's codec.

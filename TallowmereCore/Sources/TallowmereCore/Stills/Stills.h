@@ -36,18 +36,19 @@ std::optional<QByteArray> clipThumbnail(const QString& clip, int maxSize,
                                         const CancelToken* cancel = nullptr);
 std::optional<QString> cameraThumbnailFile(const QString& clip);
 
-// The same frame from several files that should be equal. Every location needs a name of its own; a frame of
-// each is written below the folder. Only two different checksums show a difference: `match` is also false
-// when a location gave none.
+// The same frame from several files that should be equal. Every location needs a name of its own, and a frame
+// of each is written to the folder.
 struct Location {
     QString name;
     QString file;
 };
 StillComparison compare(const QString& clip, const QList<Location>& locations, const QString& outputFolder,
                         double fraction, const CancelToken* cancel = nullptr);
+// Whether two locations gave different pictures. `match` is also false when one of them gave none.
+bool showsDifference(const StillComparison& comparison);
 
 std::optional<QString> pixelHash(const QImage& image);
-std::optional<QByteArray> jpegData(const QImage& image, int maxSize, double quality);
+std::optional<QByteArray> jpegData(const QImage& image, int maxSize, double quality = 0.72);
 std::optional<QByteArray> jpegData(const QString& imageFile, int maxSize);
 bool writeJPEG(const QImage& image, const QString& file, double quality, std::optional<int> maxSize = {});
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <optional>
 
 // Paths as texts: nothing is looked up.
 namespace Paths {
@@ -9,6 +10,10 @@ namespace Paths {
 inline bool liesIn(const QString& path, const QString& folder) {
     return path == folder || path.startsWith(folder.endsWith(u'/') ? folder : folder + u'/');
 }
+
+// Where a path lies below a folder: "b/c" for "/a/b/c" in "/a", and nothing for the folder itself. None when
+// it lies elsewhere.
+std::optional<QString> below(const QString& path, const QString& folder);
 
 // "a/b/c" lies in "a/b", "c" in "" and "/c" in "/".
 inline QString parent(const QString& path) {

@@ -20,7 +20,6 @@ bool isThere(const QString& path, const VolumeFolder::Volume& volume) {
                                            : QString();
     if (Mounts::isExternal(path) && (!mount || !Mounts::isExternal(place) || place != mount->mountPoint))
         return false;
-    if (!volume.uuid && !Mounts::isExternal(place)) return QFileInfo(place).isDir();
     const auto found = Mounts::holding(place);
     if (!found || found->mountPoint != place) return false;
     return Disks::current()->isMounted(place, volume.uuid);

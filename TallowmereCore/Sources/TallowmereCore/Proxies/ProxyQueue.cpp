@@ -1,0 +1,153 @@
+#include "Proxies/ProxyQueue.h"
+
+#include <QFileInfo>
+#include <QPointer>
+#include <QStandardPaths>
+#include <deque>
+#include <thread>
+
+#include "Platform/Host.h"
+#include "Projects/FolderTemplate.h"
+#include "Support/MainThread.h"
+#include "Support/Paths.h"
+
+namespace {
+
+struct Task {
+    QString clip;
+    QString output;
+    ProxyMaker::Size size;
+    std::optional<ProxyMaker::LUT> lut;
+    QString roll;
+    QString rollPath;
+    VolumeFolder::Volume volume;  // of the copy
+    bool onDrive = false;         // whether the proxy goes there too
+};
+
+VolumeFolder::Volume volumeOf(const VerifiedCopy& copy) {
+    VolumeFolder::Volume volume{.uuid = copy.volumeUUID};
+    if (copy.pathInVolume && copy.rollPath.endsWith(u'/' + *copy.pathInVolume))
+        volume.mountPath = copy.rollPath.chopped(copy.pathInVolume->size() + 1);
+    return volume;
+}
+
+// The clips' paths below the roll folder.
+QList<QString> clipsOf(const CardRecord& record) {
+    QList<QString> clips;
+    for (const ClipTestResult& test : record.clipTests) clips << test.path;
+    if (!clips.isEmpty()) return clips;
+    for (const QString& path : record.files.keys())
+        if (QStringList{u"mxf"_s, u"mov"_s, u"mp4"_s}.contains(QFileInfo(path).suffix().toLower()))
+            clips << path;
+    return clips;
+}
+
+void make(const Task& task, const CancelToken& cancel) {
+    VolumeFolder::require(task.rollPath, task.volume);
+    ProxyMaker::make(task.clip, task.output, task.size, task.lut, &cancel,
+                     task.onDrive ? task.volume : VolumeFolder::Volume());
+}
+
+}  // namespace
+
+// Shared with the thread that makes proxies: it may be stuck in a dead drive when the queue goes.
+struct ProxyQueue::State {
+    const QPointer<ProxyQueue> queue;  // looked at on the main thread only
+    std::mutex lock;                   // guards what follows
+    std::deque<Task> tasks;
+    bool isRunning = false;
+    std::shared_ptr<CancelToken> cancel = std::make_shared<CancelToken>();
+
+    explicit State(ProxyQueue* queue) : queue(queue) {}
+
+    void publish(std::function<void(ProxyQueue&)> change) const {
+        MainThread::post(queue, [queue = queue, change = std::move(change)] {
+            change(*queue);
+            emit queue->changed();
+        });
+    }
+
+    void run() {
+        std::unique_lock guard(lock);
+        while (!tasks.empty()) {
+            const Task task = std::move(tasks.front());
+            tasks.pop_front();
+            const auto token = cancel;
+            const QString name = Paths::name(task.clip);
+            publish([waiting = int(tasks.size()), current = task.roll + u" · "_s + name](ProxyQueue& queue) {
+                queue.waiting_ = waiting;
+                queue.current_ = current;
+            });
+            guard.unlock();
+            try {
+                make(task, *token);
+                publish([](ProxyQueue& queue) { ++queue.finished_; });
+            } catch (const std::exception& error) {
+                publish([line = name + u": "_s + errorDescription(error)](ProxyQueue& queue) {
+                    queue.errors_ << line;
+                });
+            }
+            guard.lock();
+        }
+        isRunning = false;
+        publish([](ProxyQueue& queue) {
+            queue.waiting_ = 0;
+            queue.current_.reset();
+        });
+    }
+};
+
+ProxyQueue::ProxyQueue(QObject* parent) : Observable(parent), state(std::make_shared<State>(this)) {}
+
+ProxyQueue::~ProxyQueue() {
+    cancelAll();
+}
+
+std::optional<QString> ProxyQueue::add(const CardRecord& record, const Project& project) {
+    if (!project.proxyEnabled.value_or(false) || record.kind != CardKind::video || record.copies.isEmpty())
+        return std::nullopt;
+    std::optional<ProxyMaker::LUT> lut;
+    if (const QString path = project.proxyLUTPath.value_or(QString()); !path.isEmpty()) {
+        try {
+            lut = ProxyMaker::LUT::load(path);
+        } catch (const ProxyMaker::ProxyError& error) {
+            return u"LUT %1: %2"_s.arg(Paths::name(path), errorDescription(error));
+        }
+    }
+    const VerifiedCopy& copy = record.copies.first();
+    const QString folder = ProxyQueue::folder(project, record.day, record.roll, copy.rollPath);
+    const auto size = fromRawValue<ProxyMaker::Size>(project.proxySizeRaw.value_or(QString()));
+
+    const std::lock_guard guard(state->lock);
+    for (const QString& path : clipsOf(record)) {
+        const QString clip = copy.rollPath + u'/' + path;
+        state->tasks.push_back({clip, ProxyMaker::proxyFile(clip, folder),
+                                size.value_or(ProxyMaker::Size::hd), lut, record.roll, copy.rollPath,
+                                volumeOf(copy), project.proxyOnDrive.value_or(false)});
+    }
+    if (state->tasks.empty()) return std::nullopt;
+    state->publish([waiting = int(state->tasks.size())](ProxyQueue& queue) { queue.waiting_ = waiting; });
+    if (!std::exchange(state->isRunning, true)) {
+        std::thread thread([state = state] { state->run(); });
+        Host::nameThread(thread, u"proxies"_s);
+        thread.detach();
+    }
+    return std::nullopt;
+}
+
+void ProxyQueue::cancelAll() {
+    const std::lock_guard guard(state->lock);
+    state->tasks.clear();
+    // What is added from now on is not meant.
+    std::exchange(state->cancel, std::make_shared<CancelToken>())->cancel();
+}
+
+QString ProxyQueue::folder(const Project& project, const QString& day, const QString& roll,
+                           const std::optional<QString>& rollPath) {
+    if (rollPath && project.proxyOnDrive.value_or(false))
+        return u"%1/Proxy/%2"_s.arg(Paths::parent(*rollPath), Paths::name(*rollPath));
+    const QString movies = QStandardPaths::writableLocation(QStandardPaths::MoviesLocation);
+    return u"%1/Vasterline Proxys/%2/%3/%4"_s.arg(movies, FolderTemplate::sanitize(project.name),
+                                                  FolderTemplate::sanitize(day),
+                                                  FolderTemplate::sanitize(roll));
+}

@@ -1,0 +1,183 @@
+#include "Stills/ClipTester.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+#include <QtEndian>
+
+#include "Kit/Eventually.h"
+#include "Kit/TemporaryFolder.h"
+#include "Kit/TestClips.h"
+#include "Kit/TestDrive.h"
+#include "Kit/TestFiles.h"
+#include "Support/Program.h"
+
+namespace {
+
+QStringList reasons(const std::optional<ClipTestResult>& result) {
+    QStringList texts;
+    for (const LText& reason : result ? result->reasons : QList<LText>()) texts << reason.en;
+    return texts;
+}
+
+// Long clips with few key frames, so that most pictures need others before them.
+constexpr char inputs[] = "-f lavfi -i testsrc2=s=320x180:r=25:d=4 -f lavfi -i sine=r=48000:d=4";
+
+TEST(ClipTester, GoodClipsPass) {
+    const TemporaryFolder folder;
+    const std::pair<const char*, const char*> clips[] = {
+        {"open.mp4", "-c:v libx264 -preset veryfast -x264-params open-gop=1:keyint=25:bframes=3"},
+        {"open.mts", "-c:v libx264 -preset veryfast -x264-params open-gop=1:keyint=25:bframes=3"},
+        {"hevc.mov",
+         "-c:v libx265 -preset ultrafast -x265-params log-level=none:open-gop=1:keyint=25:bframes=4 -tag:v "
+         "hvc1"},
+        {"long.mxf", "-c:v mpeg2video -bf 2 -g 12 -c:a pcm_s24le"},
+        {"prores.mov", "-c:v prores_ks -c:a pcm_s24le"},
+        {"fragments.mp4", "-c:v libx264 -g 25 -movflags frag_keyframe+empty_moov"},
+        {"motion.avi", "-c:v mjpeg -c:a pcm_s16le"},
+    };
+    for (const auto& [name, options] : clips) {
+        TestClips::make(folder.path(name), inputs, options);
+        const auto result = ClipTester::test(folder.path(name), {}, CardFamily::unknown, true);
+        ASSERT_TRUE(result) << name;
+        EXPECT_EQ(result->status, ClipTestStatus::ok) << name << reasons(result).join(u"; ").toStdString();
+        EXPECT_EQ(result->path, name);
+        EXPECT_NEAR(result->durationSeconds.value_or(0), 4, 0.2) << name;
+        EXPECT_EQ(result->framesDecoded, 3) << name;
+        EXPECT_EQ(result->videoTracks, 1) << name;
+        EXPECT_EQ(result->audioTracks, 1) << name;
+        EXPECT_EQ(result->audioSamplesRead, 96000) << name;
+    }
+    // Neither pictures nor sound are needed.
+    TestClips::make(folder.path("sound.wav"), "-f lavfi -i sine=r=48000:d=1", "-c:a pcm_s24le");
+    EXPECT_EQ(ClipTester::test(folder.path("sound.wav"))->audioSamplesRead, 48000);
+    TestClips::make(folder.path("silent.mov"), inputs, "-an -c:v prores_ks");
+    EXPECT_EQ(ClipTester::test(folder.path("silent.mov"))->status, ClipTestStatus::ok);
+}
+
+TEST(ClipTester, SaysWhatIsBroken) {
+    const TemporaryFolder folder;
+    TestClips::make(folder.path("good.mov"), inputs, "-c:v prores_ks -an -movflags faststart");
+    const QByteArray good = TestFiles::read(folder.path("good.mov"));
+    const qsizetype media = good.indexOf("mdat") + 4;
+    QByteArray broken = good;
+    const qsizetype middle = media + (good.size() - media) / 2;
+    broken.replace(middle - 60'000, 120'000, QByteArray(120'000, '\0'));
+    QByteArray cut = good;
+    cut.replace(media - 8, 4, QByteArray(4, '\0'));  // it reaches to the end of the file, wherever that is
+    cut.chop(1000);
+    QByteArray foreign = good;
+    foreign.replace(foreign.indexOf("apch"), 4, "xocn");
+
+    struct Case {
+        const char* name;
+        QByteArray content;
+        ClipTestStatus status;
+        QStringList reasons;
+        qint64 frames;
+    };
+    const Case cases[] = {
+        {"middle.mov", broken, ClipTestStatus::defective, {"middle frame cannot be decoded"}, 2},
+        {"cut.mov", cut, ClipTestStatus::defective, {"file is truncated (1000 bytes missing)"}, 0},
+        {"codec.mov",
+         foreign,
+         ClipTestStatus::untestable,
+         {"video codec cannot be decoded, structure checked only"},
+         0},
+        {"empty.mov", "", ClipTestStatus::defective, {"zero bytes"}, 0},
+        {"A001.R3D",
+         "anything",
+         ClipTestStatus::untestable,
+         {"format cannot be decoded on this Mac, structure checked only"},
+         0},
+        {"noise.avi", TestFiles::content(100'000), ClipTestStatus::defective, {"file cannot be opened"}, 0},
+    };
+    for (const Case& test : cases) {
+        TestFiles::write(folder.path(test.name), test.content);
+        const auto result = ClipTester::test(folder.path(test.name), u"Clip/1"_s);
+        ASSERT_TRUE(result) << test.name;
+        EXPECT_EQ(result->status, test.status) << test.name;
+        EXPECT_EQ(reasons(result), test.reasons) << test.name;
+        EXPECT_EQ(result->framesDecoded, test.frames) << test.name;
+        EXPECT_EQ(result->path, "Clip/1");
+    }
+}
+
+TEST(ClipTester, JudgesWhatMediaHelperTells) {
+    using Outcome = MediaHelper::Answers::Outcome;
+    const MediaHelper::Answers none{.outcome = Outcome::noMedia};
+    EXPECT_EQ(reasons(ClipTester::judge("a.mxf", "a", CardFamily::sonyVeniceXOCN, none)),
+              QStringList{"format cannot be decoded on this Mac, structure checked only"});
+    EXPECT_EQ(ClipTester::judge("a.mxf", "a", {}, none)->status, ClipTestStatus::untestable);
+
+    MediaHelper::Answers answers{.outcome = Outcome::answered};
+    answers.facts =
+        MediaFacts{.tracks = {{.kind = TrackKind::audio}, {.kind = TrackKind::audio}}, .duration = 0};
+    answers.test = MediaTest{.sound = {{MediaVerdict::damaged, 0}, {MediaVerdict::good, 96000}}};
+    const auto result = ClipTester::judge("a.wav", "a", {}, answers);
+    EXPECT_EQ(reasons(result), (QStringList{"duration is zero", "audio track cannot be read"}));
+    EXPECT_EQ(result->audioSamplesRead, 96000);
+
+    // A duration that is not known is not 0.
+    answers.facts->duration.reset();
+    answers.test->sound.removeFirst();
+    EXPECT_EQ(ClipTester::judge("a.wav", "a", {}, answers)->status, ClipTestStatus::ok);
+}
+
+TEST(ClipTester, GivesNoVerdictWithoutAnAnswer) {
+    const TemporaryFolder folder;
+    EXPECT_FALSE(ClipTester::test(folder.path("missing.mov")));
+    EXPECT_FALSE(ClipTester::test(folder.path("missing.r3d")));
+
+    TestClips::make(folder.path("good.mov"), "-c:v prores_ks");
+    const auto pretend = [&](const char* script) {
+        TestFiles::write(folder.path("MediaHelper"), script);
+        QFile::setPermissions(folder.path("MediaHelper"),
+                              QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    };
+    Program::setHelperFolder(folder.path());
+    pretend("#!/bin/sh\nkill -SEGV $$\n");
+    EXPECT_FALSE(ClipTester::test(folder.path("good.mov")));
+
+    // One that hangs ends with the wait for it.
+    pretend("#!/bin/sh\necho $$ > \"$0.id\"\nexec sleep 100\n");
+    CancelToken cancel;
+    std::jthread impatient([&] {
+        eventually([&] { return QFile(folder.path("MediaHelper.id")).size() > 1; });
+        cancel.cancel();
+    });
+    EXPECT_FALSE(ClipTester::test(folder.path("good.mov"), {}, {}, false, &cancel));
+    const QString process = u"/proc/"_s + TestFiles::read(folder.path("MediaHelper.id")).trimmed();
+    EXPECT_TRUE(eventually([&] { return !QFile::exists(process); }));
+    Program::setHelperFolder(TEST_BIN_DIR);
+}
+
+TEST(ClipTester, AnUnreadableDriveMakesNoClipDefective) {
+    NEEDS_DISKS();
+    TestDrive drive({.faulty = true});
+    const TemporaryFolder folder;
+    TestClips::make(folder.path("good.mov"), inputs, "-c:v prores_ks -an -movflags faststart");
+    const QByteArray clip = TestFiles::read(folder.path("good.mov"));
+    TestFiles::write(drive.path("good.mov"), clip);
+    drive.eject();
+    drive.connect();
+    drive.faults().strike(Fault::Fail, Transfer::Read, clip.mid(clip.size() / 2, 16));
+    EXPECT_FALSE(ClipTester::test(drive.path("good.mov")));
+    drive.faults().heal();
+    EXPECT_EQ(ClipTester::test(drive.path("good.mov"))->status, ClipTestStatus::ok);
+}
+
+TEST(ClipTester, AnOutsideToolJudgesTheSame) {
+    const TemporaryFolder folder;
+    const QString clip = folder.path("open.mp4");
+    TestClips::make(clip, inputs,
+                    "-c:v libx264 -preset veryfast -x264-params open-gop=1:keyint=25:bframes=3");
+    const auto result = ClipTester::ffmpegTest(clip, u"open"_s);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->status, ClipTestStatus::ok);
+    EXPECT_EQ(result->framesDecoded, 3);
+    TestFiles::write(folder.path("noise.mp4"), TestFiles::content(1000));
+    EXPECT_FALSE(ClipTester::ffmpegTest(folder.path("noise.mp4"), u"noise"_s));
+}
+
+}  // namespace
