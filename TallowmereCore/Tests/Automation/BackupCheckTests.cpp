@@ -48,6 +48,11 @@ TEST(BackupCheck, TellsWhatIsLeftOfTheCopies) {
     EXPECT_EQ(check.copies[1].state.kind, Kind::notConnected);
     EXPECT_FALSE(check.safe() || check.dataMissing());
 
+    CardRecord damaged = safeRecord({&first, &second});
+    damaged.copies[1].damagedAt = currentDate();
+    EXPECT_EQ(BackupCheck::check(damaged, volumes).copies[1].state.kind, Kind::damaged);
+    EXPECT_TRUE(BackupCheck::check(damaged, volumes).dataMissing());
+
     VolumeInfo erased = volumes[1];
     erased.uuid = "NEW";
     EXPECT_EQ(BackupCheck::check(record, {volumes[0], erased}).copies[1].state.kind, Kind::replaced);

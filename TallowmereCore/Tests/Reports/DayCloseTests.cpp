@@ -80,6 +80,9 @@ TEST_F(DayCloseTests, NamesWhatIsWrong) {
         EXPECT_EQ(good.checks[1].record, records[0].id);
         EXPECT_EQ(good.checks[1].isFull, !quickSince);
     }
+    QList<CardRecord> damaged = records;
+    damaged[0].copies[1].damagedAt = longAgo;
+    EXPECT_TRUE(check(damaged, longAgo).checks[1].isFull);
     TestFiles::make(records[0].copies[0].rollPath, {{"Clip/A001C001.MXF", 3'000'000, {}, 1}});
     QFile::remove(records[1].copies[1].rollPath + "/Clip/index.xml");
     for (const auto& quickSince : {std::optional<Date>(), std::optional(longAgo)}) {

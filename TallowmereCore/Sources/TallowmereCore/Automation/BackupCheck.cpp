@@ -33,6 +33,8 @@ LText stateText(const State& state) {
         case State::Kind::notConnected:
             return text("nicht angeschlossen, kann gerade nicht geprüft werden",
                         "not connected, cannot be checked right now");
+        case State::Kind::damaged:
+            return text("beschädigte Dateien gefunden", "damaged files were found");
         case State::Kind::replaced:
             return text("neu formatiert oder eine andere Platte mit diesem Namen",
                         "erased since, or another drive with this name");
@@ -63,6 +65,7 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QStri
                                       const QList<VolumeInfo>& volumes) {
     for (const VolumeInfo& volume : volumes) {
         if (!copy.volumeUUID || volume.uuid != copy.volumeUUID) continue;
+        if (copy.damagedAt) return {.kind = State::Kind::damaged};
         if (files.isEmpty()) return {.kind = State::Kind::missing};
         const QString folder =
             copy.pathInVolume ? volume.mountPath + u'/' + *copy.pathInVolume : copy.rollPath;
@@ -92,7 +95,7 @@ bool BackupCheck::safe() const {
 
 bool BackupCheck::dataMissing() const {
     return !safe() && std::any_of(copies.begin(), copies.end(), [](const Copy& copy) {
-        return copy.state.kind == State::Kind::missing || copy.state.kind == State::Kind::replaced;
+        return !isPresent(copy) && copy.state.kind != State::Kind::notConnected;
     });
 }
 
