@@ -8,6 +8,7 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QDirIterator>
 #include <QElapsedTimer>
@@ -23,6 +24,7 @@
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
+#include "Phones.h"
 #include "Scan/FileScanner.h"
 
 namespace {
@@ -33,13 +35,15 @@ struct Case {
     bool comparesBare;
     int files;
     qint64 fileSize;
-    qint64 speed;  // of each disk in bytes per second; 0: as fast as it can
+    qint64 speed;         // of each disk in bytes per second; 0: as fast as it can
+    bool phones = false;  // whether to compare with the same while phones follow, and one plays a clip
 };
 
 constexpr Case cases[] = {
     {"limited", 1, false, 8, 256 << 20, 200'000'000},
     {"unlimited", 5, true, 8, 256 << 20, 0},
     {"small", 1, false, 10'000, 100'000, 0},
+    {"phones", 1, false, 8, 256 << 20, 200'000'000, true},
 };
 
 double secondsFor(const std::function<void()>& work) {
@@ -66,6 +70,7 @@ public:
     void run() {
         const double bytes = double(test.files) * double(test.fileSize);
         std::printf("%s: %d files of %.1f MB\n", test.name, test.files, double(test.fileSize) / 1e6);
+        if (test.phones) return comparePhones();
         double own = engine();
         double other = test.comparesBare ? bare() : 0;
         for (int round = 1; round < test.rounds; ++round) {
@@ -83,6 +88,16 @@ private:
         std::printf("  %-18s  %6.1f s   ratio %.2f, at most %.2f: %s\n", what, other, own / other, limit,
                     own / other <= limit ? "reached" : "MISSED");
         std::fflush(stdout);
+    }
+
+    void comparePhones() {
+        TestFiles::make(first.path(), {{"clip.mp4", 400'000'000}});
+        const double alone = engine();
+        Phones phones(std::make_shared<ShootingDay>(card.path(), first.path()), 10, true);
+        phones.play("clip.mp4", 12'500'000);  // 100 Mbit/s
+        const double together = engine();
+        std::printf("  %d answers, %.0f MB played\n", int(phones.answers), double(phones.played) / 1e6);
+        compare("without phones", alone, together, 1.05);
     }
 
     // Forgets what earlier rounds left in memory and on the drives.
@@ -219,6 +234,7 @@ private:
 }  // namespace
 
 int main(int argc, char** argv) {
+    const QCoreApplication application(argc, argv);
     if (const auto missing = TestDrive::missing()) {
         std::printf("%s\n", qPrintable(*missing));
         return 1;

@@ -3,14 +3,11 @@
 #include <functional>
 
 #include "Design/Symbol.h"
+#include "Model/SidebarItem.h"
 #include "Support/LText.h"
 
 class AppModel;
 class QWidget;
-
-// The screens of the main window, in the order of the sidebar.
-enum class SidebarItem { today, projects, history, drives, dayClose, media };
-RAW_VALUES(SidebarItem, today, projects, history, drives, dayClose, media)
 
 // One screen, as the main window knows it. It is made when it is first chosen, and stays.
 struct Page {

@@ -41,14 +41,14 @@ QDBusMessage callOn(const QString& address, bool mayAskUser, const QDBusMessage&
         QDBusMessage::createError(QDBusError::NoReply, u"%1 does not answer"_s.arg(request.service())));
 }
 
-QString systemBus() {
+}  // namespace
+
+QString SystemBus::address() {
     return qEnvironmentVariable("DBUS_SYSTEM_BUS_ADDRESS", u"unix:path=/run/dbus/system_bus_socket"_s);
 }
 
-}  // namespace
-
 QDBusMessage SystemBus::call(const QDBusMessage& request, Limit limit) {
-    return callOn(systemBus(), true, request, limit);
+    return callOn(address(), true, request, limit);
 }
 
 QString SessionBus::address() {

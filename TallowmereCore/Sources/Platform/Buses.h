@@ -12,6 +12,9 @@
 // The services of the system, such as UDisks2 and logind.
 namespace SystemBus {
 
+// For whoever needs a connection that lasts.
+QString address();
+
 // May ask the user for an administrator's consent.
 QDBusMessage call(const QDBusMessage& request, std::chrono::duration<double> limit);
 

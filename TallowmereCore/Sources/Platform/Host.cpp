@@ -9,6 +9,7 @@
 #include <QSettings>
 #include <QStandardPaths>
 #include <array>
+#include <cstdio>
 
 #include "Support/Paths.h"
 
@@ -49,6 +50,11 @@ bool Host::isSandboxed() {
     // Programs that a snap starts, such as a terminal, also see its variable.
     const QString snap = qEnvironmentVariable("SNAP");
     return !snap.isEmpty() && Paths::liesIn(QFile::symLinkTarget(u"/proc/self/exe"_s), snap);
+}
+
+void Host::leave(int code) {
+    std::fflush(nullptr);
+    _exit(code);
 }
 
 QString Host::dataFolder() {

@@ -28,6 +28,10 @@ void nameThread(std::thread& thread, const QString& name);
 // Whether the program runs inside the sandbox of Flatpak or Snap.
 bool isSandboxed();
 
+// Ends the process at once. An ordinary end would take away what threads still use that nobody can wait for:
+// one that is stuck in a dead drive, or a phone's request. Flush what has to be saved before.
+[[noreturn]] void leave(int code);
+
 // The folder for the application's own data (XDG_DATA_HOME). Not created.
 QString dataFolder();
 

@@ -94,8 +94,16 @@ UDisks::Failure UDisks::mount(const QString& device, const QString& options) {
 }
 
 UDisks::Failure UDisks::unmount(const QString& device) {
-    return failure(
-        callOnceKnown(object(device), "org.freedesktop.UDisks2.Filesystem", "Unmount", {QVariantMap()}));
+    // Whoever reads a file only for a moment, like a phone that plays a clip piece by piece, is no reason to
+    // fail.
+    const auto patience = std::min(deadline, std::chrono::steady_clock::now() + 2s);
+    for (;;) {
+        const auto answer =
+            callOnceKnown(object(device), "org.freedesktop.UDisks2.Filesystem", "Unmount", {QVariantMap()});
+        const bool isBusy = answer.errorName() == "org.freedesktop.UDisks2.Error.DeviceBusy"_L1;
+        if (!isBusy || std::chrono::steady_clock::now() > patience) return failure(answer);
+        std::this_thread::sleep_for(10ms);
+    }
 }
 
 UDisks::Failure UDisks::erase(const QString& disk) {

@@ -9,8 +9,7 @@
 //
 // The operations are plain calls that may block. They come from the threads of the requests, several at once
 // and never from the main thread, so an implementation may wait for the main thread; whoever switches the
-// remote off there is never made to wait for them in turn. A card or a drive may hang: ask it within a time
-// limit.
+// remote off there is never made to wait for them in turn. A card or a drive may hang: limit the time.
 //
 // An operation refuses by throwing a RemoteError; whatever else it throws is an internal error. An identifier
 // that has gone since the phone saw it is notFound.

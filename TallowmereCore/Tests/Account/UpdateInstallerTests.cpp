@@ -29,8 +29,8 @@ protected:
         TestFiles::write(folder.path(u"project/CMakeLists.txt"_s),
                          "cmake_minimum_required(VERSION 3.25)\nproject(Release NONE)\n"
                          "install(PROGRAMS " TEST_BIN_DIR
-                         "/FakeApplication DESTINATION bin RENAME Vasterline)\n"
-                         "install(PROGRAMS " TEST_BIN_DIR "/SwapHelper DESTINATION bin)\n");
+                         "/FakeApplication DESTINATION lib/vasterline RENAME Vasterline)\n"
+                         "install(PROGRAMS " TEST_BIN_DIR "/SwapHelper DESTINATION lib/vasterline)\n");
         runTool(u"cmake"_s, {u"-S"_s, folder.path(u"project"_s), u"-B"_s, folder.path(u"build"_s)});
         key = makeKey(u"key"_s);
         unpack(make(1), folder.path(u"apps"_s));
@@ -122,7 +122,7 @@ TEST_F(UpdateInstallerTests, RenewsTheApplicationWhenItHasQuit) {
     }
     EXPECT_FALSE(QFile::exists(image));
     const QString told = restarted();
-    EXPECT_TRUE(told.startsWith(installed + u"/bin/Vasterline\n"_s)) << told.toStdString();
+    EXPECT_TRUE(told.startsWith(installed + u"/Vasterline\n"_s)) << told.toStdString();
     EXPECT_TRUE(told.contains(u"\"build\": \"2\""_s)) << told.toStdString();
     EXPECT_EQ(QDir(folder.path(u"apps"_s)).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
               QStringList{u"Vasterline.app"_s});
@@ -145,12 +145,11 @@ TEST_F(UpdateInstallerTests, RefusesWhatIsNotNewerNotWholeOrNotFromTheSameMaker)
         return failure(folder.path(u"changed.tar"_s));
     };
     const QString damaged = u"The new version's signature is damaged."_s;
-    EXPECT_EQ(
-        changed([](const QString& app) { TestFiles::write(app + u"/bin/Vasterline"_s, "#!/bin/sh\n"); }),
-        damaged);
-    EXPECT_EQ(changed([](const QString& app) { TestFiles::write(app + u"/bin/more"_s, ""); }), damaged);
-    EXPECT_EQ(changed([](const QString& app) { QFile::remove(app + u"/bin/SwapHelper"_s); }), damaged);
-    EXPECT_EQ(changed([](const QString& app) { QFile::link(u"/bin/sh"_s, app + u"/bin/more"_s); }), damaged);
+    EXPECT_EQ(changed([](const QString& app) { TestFiles::write(app + u"/Vasterline"_s, "#!/bin/sh\n"); }),
+              damaged);
+    EXPECT_EQ(changed([](const QString& app) { TestFiles::write(app + u"/more"_s, ""); }), damaged);
+    EXPECT_EQ(changed([](const QString& app) { QFile::remove(app + u"/SwapHelper"_s); }), damaged);
+    EXPECT_EQ(changed([](const QString& app) { QFile::link(u"/bin/sh"_s, app + u"/more"_s); }), damaged);
     EXPECT_EQ(changed([](const QString& app) { TestFiles::write(app + u"/SHA256SUMS"_s, ""); }), damaged);
     EXPECT_EQ(changed([](const QString& app) { QDir(app).removeRecursively(); }),
               u"There is no Vasterline app in the DMG."_s);
@@ -171,9 +170,10 @@ TEST_F(UpdateInstallerTests, RefusesAVersionThatWouldNotStartHere) {
     EXPECT_TRUE(program.contains(library));
     program.replace(library, QByteArray("libmissing.so\0\0", 15));
     TestFiles::write(folder.path(u"other"_s), program);
-    TestFiles::write(folder.path(u"build/cmake_install.cmake"_s),
-                     "file(INSTALL DESTINATION \"${CMAKE_INSTALL_PREFIX}/bin\" TYPE PROGRAM FILES \"" +
-                         folder.path(u"other"_s).toUtf8() + "\")\n");
+    TestFiles::write(
+        folder.path(u"build/cmake_install.cmake"_s),
+        "file(INSTALL DESTINATION \"${CMAKE_INSTALL_PREFIX}/lib/vasterline\" TYPE PROGRAM FILES \"" +
+            folder.path(u"other"_s).toUtf8() + "\")\n");
     const QString told = failure(make(2));
     EXPECT_TRUE(told.startsWith(u"The new version does not run on this system: libmissing.so"_s))
         << told.toStdString();

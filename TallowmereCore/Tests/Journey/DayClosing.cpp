@@ -2,17 +2,16 @@
 
 #include <gtest/gtest.h>
 
-#include "Files/AppPaths.h"
+#include <QFileInfo>
+
 #include "Kit/Command.h"
-#include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
-#include "Metadata/ClipMetadataReader.h"
 #include "Platform/Mounts.h"
-#include "Projects/FolderTemplate.h"
 #include "Reports/DayClose.h"
 #include "Reports/ReportHTML.h"
 #include "Reports/ReportPDF.h"
 #include "Reports/ReportWriter.h"
+#include "Support/Paths.h"
 #include "Volumes/SystemVolumeProvider.h"
 
 namespace {
@@ -43,34 +42,27 @@ QString dayReport(const Project& project, const CardRecord& card, const QList<QS
 
 }  // namespace
 
-void closeTheDay(const Project& project, const CardRecord& card, const CardPlan& plan, const JobState& job) {
-    const TemporaryFolder support;
-    AppPaths::setOverride(support.path());
-    QList<ClipMetadata> clips;
-    for (const ClipRef& clip : plan.card.clips) clips << ClipMetadataReader::read(clip, job.sourceRoot);
-    QList<QString> folders;
-    for (const VerifiedCopy& copy : card.copies)
-        folders << FolderTemplate::resolve(*Mounts::driveRoot(copy.rollPath), plan.reportComponents);
-
-    const CardReport report =
-        CardReport::build(project, card, job, clips, {}, {}, {}, std::nullopt, currentDate());
-    const auto written = ReportWriter::writeCard(report, folders, project.name,
-                                                 ReportPDF::renderFromAnyThread(ReportHTML::card(report)));
-    ASSERT_EQ(written.files.size(), folders.size() + 4);
-    EXPECT_EQ(written.files.first(), folders.first() + "/A001_Kartenbericht.pdf");
-    for (const QString& file : written.files)
-        EXPECT_TRUE(runTool("sha256sum", {file}).startsWith(written.sha256[file].toLatin1()));
-    QStringList expected{"Kartenbericht A001", "Karte darf formatiert werden", "FX6", "Leere Datei"};
-    for (const ClipMetadata& clip : clips) expected << clip.name;
+void closeTheDay(const Project& project, const CardRecord& card) {
+    ASSERT_EQ(card.reportFiles.size(), card.copies.size() + 4);
+    for (const QString& file : card.reportFiles)
+        EXPECT_TRUE(runTool("sha256sum", {file}).startsWith(card.reportSHA256[file].toLatin1()));
+    QStringList expected{"Kartenbericht " + card.roll, "Karte darf formatiert werden", "FX6"};
+    for (const ClipTestResult& clip : card.clipTests) expected << QFileInfo(clip.path).completeBaseName();
     for (const VerifiedCopy& copy : card.copies) expected << copy.volumeName;
-    expectAll(readPDF(written.files.first()), expected);
+    QList<QString> folders;
+    for (qsizetype i = 0; i < card.copies.size(); ++i) {
+        const QString& file = card.reportFiles[i];
+        EXPECT_EQ(Mounts::driveRoot(file), Mounts::driveRoot(card.copies[i].rollPath));
+        expectAll(readPDF(file), expected);
+        folders << Paths::parent(file);
+    }
 
     expectAll(dayReport(project, card, folders, dateFromSeconds(0)),
               {"Alle Karten doppelt gesichert", "A001", "Keine Fehler oder Warnungen"});
 
     // Overnight, a byte changes in a file that nobody looks at.
     const VerifiedCopy& copy = card.copies.last();
-    const QString file = copy.rollPath + u'/' + job.files.first().relativePath;
+    const QString file = copy.rollPath + u'/' + card.files.firstKey();
     const QByteArray good = TestFiles::read(file);
     QByteArray damaged = good;
     damaged[damaged.size() / 2] = char(damaged[damaged.size() / 2] ^ 1);
@@ -78,5 +70,4 @@ void closeTheDay(const Project& project, const CardRecord& card, const CardPlan&
     expectAll(dayReport(project, card, folders, std::nullopt),
               {"Nicht alles vollständig", "A001 auf " + copy.volumeName + ": 1 abweichend, 0 fehlend"});
     TestFiles::write(file, good);
-    AppPaths::setOverride(std::nullopt);
 }

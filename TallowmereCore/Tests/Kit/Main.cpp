@@ -9,6 +9,7 @@ using Application = QCoreApplication;
 #endif
 
 #include "Kit/TestFolder.h"
+#include "Platform/Host.h"
 #include "Support/Program.h"
 
 // Every test program runs in a home of its own, so that no test sees or changes the user's files.
@@ -29,5 +30,5 @@ int main(int argc, char** argv) {
     const Application application(argc, argv);
     const int result = RUN_ALL_TESTS();
     TestFolder::remove();
-    return result;
+    Host::leave(result);
 }

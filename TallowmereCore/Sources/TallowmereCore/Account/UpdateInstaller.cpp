@@ -84,8 +84,8 @@ void unpack(const QString& image, const QString& folder) {
 
 // A release for another system would be installed and then never start.
 void requireLibraries(const QString& app) {
-    const QDir programs(app + u"/bin"_s);
-    for (const QString& name : programs.entryList(QDir::Files)) {
+    const QDir programs(app);
+    for (const QString& name : programs.entryList(QDir::Files | QDir::Executable)) {
         const auto result = Shell::run(u"/usr/bin/ldd"_s, {programs.filePath(name)}, std::nullopt, 60);
         // It ends well even when something is missing.
         const QString told = QString::fromUtf8(result.output.value_or(QByteArray())) + result.error;
@@ -115,7 +115,7 @@ Failure::Failure(Reason reason, const LText& detail)
     : TMError(TMError::message(textOf(reason, detail))), reason_(reason) {}
 
 QString UpdateInstaller::installedFolder() {
-    return Paths::parent(QCoreApplication::applicationDirPath());
+    return QCoreApplication::applicationDirPath();
 }
 
 std::optional<QString> UpdateInstaller::teamID(const QString& folder) {

@@ -26,12 +26,12 @@ const QString swapFolders =
     uR"(T=%3
 # Something appeared under the new name since the click: never replace it, keep the old name instead.
 if [ "$T" != %1 ] && [ -e "$T" ]; then T=%1; fi
-if %1/bin/SwapHelper %2 %1; then
+if %1/SwapHelper %2 %1; then
   rm -rf %2
   if [ "$T" != %1 ]; then mv -T %1 "$T"; fi
 fi
 cd /
-if [ -d "$T" ]; then exec "$T/bin/Vasterline"; else exec %1/bin/Vasterline; fi)"_s;
+if [ -d "$T" ]; then exec "$T/Vasterline"; else exec %1/Vasterline; fi)"_s;
 
 const QString renameFolder =
     uR"([ -e %2 ] && exit 0

@@ -4,16 +4,20 @@
 #include "Automation/TallowmereContext.h"
 #include "Planning/PlanOverrides.h"
 #include "Support/CancelToken.h"
+#include "Support/TimedCall.h"
 
 // One card from its preparation to its result. The card queue makes a new pipeline for every preparation.
 class CardPipeline {
 public:
-    explicit CardPipeline(ContextPtr context);
+    explicit CardPipeline(ContextPtr context) : context(std::move(context)) {}
 
     const ContextPtr context;
+    // Ends a copy. Once everything is copied, it only skips the analysis of the clips.
     const std::shared_ptr<CancelToken> cancel = std::make_shared<CancelToken>();
     // Called on threads of the run.
     std::function<void(const PipelineEvent&)> onEvent;
+    // How long a card or a drive may go without a sign of life.
+    std::chrono::duration<double> patience{devicePatience};
 
     // Scans and plans the card and looks at the drives. Throws when there is no project or the card can't be
     // read.

@@ -25,18 +25,19 @@ std::optional<Mount> mountOf(const QString& path) {
 
 }  // namespace
 
-void AppleDouble::tidy(const QStringList& folders) {
+void AppleDouble::tidy(const QStringList& folders, const std::function<void()>& onEntry) {
     for (const QString& folder : folders) {
-        sweep(folder, true);
+        sweep(folder, true, onEntry);
         sweepAncestors(folder);
     }
 }
 
-int AppleDouble::sweep(const QString& folder, bool recursive) {
+int AppleDouble::sweep(const QString& folder, bool recursive, const std::function<void()>& onEntry) {
     if (!needsSweep(folder)) return 0;
     const QString root = QDir::cleanPath(folder);
     int removed = 0;
     walkFolder(root, [&](const FolderEntry& entry) {
+        if (onEntry) onEntry();
         if (entry.name.startsWith(QLatin1String("._"))) {
             if (removeIfNeedless(root + u'/' + entry.path)) ++removed;
             return false;

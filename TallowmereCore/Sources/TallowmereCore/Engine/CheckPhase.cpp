@@ -136,7 +136,7 @@ void CheckPhase::applyReadBack(const ReadBack& readBack) {
         const TMError error = outcomes[i].error.value_or(context->silenceError());
         const QString& path = files[i].relativePath;
         DestFileState& copy = job.destinations[readBack.destination].files[path];
-        copy = {DestFileStatus::verifyFailed, std::nullopt, error.description(), copy.ownWrite};
+        copy = {DestFileStatus::verifyFailed, copy.ownBadCopy(), error.description(), copy.ownWrite};
         recorder.registerDestError(readBack.destination, error, path);
     }
 }

@@ -203,8 +203,9 @@ void CopyPhase::checkSlowDestinations() {
 
 void CopyPhase::openCard() {
     const CopyPlacePtr& card = context->card;
-    auto opening = conductor.send(card, [card, root = job.sourceRoot] {
+    auto opening = conductor.send(card, [card, root = job.sourceRoot, uuid = job.sourceVolumeUUID] {
         const Device::Use use(*card->device);
+        VolumeFolder::require(root, {std::nullopt, uuid});  // another card may lie at its path by now
         return std::make_shared<const HeldFolder>(root);
     });
     try {

@@ -23,9 +23,6 @@
 
 namespace {
 
-// Lists are written in seconds. A drive that takes this long does not answer any more.
-constexpr std::chrono::minutes patience(10);
-
 QStringList ignorePatterns(const JobState& job) {
     QSet<QString> names;
     for (const QString& path : job.skippedOnSource) {
@@ -68,12 +65,14 @@ void copyLists(const QString& source, const HeldFolder& target) {
 // The lists of one destination.
 class Lists {
 public:
-    Lists(const JobState& job, const DestinationState& destination, Date now)
-        : job(job), destination(destination), clock(now) {}
+    Lists(const JobState& job, const DestinationState& destination, Date now, Heartbeat& heart)
+        : job(job), destination(destination), clock(now), heart(heart) {}
 
     QString write(const MHLCreator& creator) {
         VolumeFolder::require(destination.rootPath, {destination.volumeMountPath, destination.volumeUUID});
+        heart.beat();
         readKnown(MHLJob::carryOverSourceHistory(job, destination));
+        heart.beat();
 
         QList<MHLWriter::FileInput> files;
         for (const ScannedFile& file : job.files) {
@@ -84,8 +83,10 @@ public:
                                           action(file),          job.copyEnded.value_or(clock.now())};
         }
         const MHLWriter writer{creator, clock, QTimeZone::systemTimeZone()};
-        const QString list = writer.writeGeneration(destination.rootPath, files, folders(), u"transfer"_s,
-                                                    ignorePatterns(job));
+        const QStringList all = folders();
+        const QString list =
+            writer.writeGeneration(destination.rootPath, files, all, u"transfer"_s, ignorePatterns(job));
+        heart.beat();
         if (job.algorithms.contains(HashAlgorithm::blake3)) {
             try {
                 MHLJob::writeBlake3List(job, destination);
@@ -112,8 +113,9 @@ private:
     QStringList folders() const {
         QStringList all = job.directories;
         QSet<QString> known;
+        const auto beat = [this] { heart.beat(); };
         for (const QString& folder : all) known << MHLReader::key(folder);
-        for (const QString& folder : FileScanner().scan(destination.rootPath).directories)
+        for (const QString& folder : FileScanner().scan(destination.rootPath, beat).directories)
             if (!known.contains(MHLReader::key(folder))) all << folder;
         return all;
     }
@@ -141,6 +143,7 @@ private:
     const JobState& job;
     const DestinationState& destination;
     const FixedClock clock;
+    Heartbeat& heart;  // beats between steps that take seconds
     MHLReader::Entries known;
 };
 
@@ -167,11 +170,12 @@ MHLJob::Result MHLJob::write(const JobState& job, const MHLCreator& creator, con
         Written& written = result.destinations[destination.rootPath];
         written = {};
         try {
-            const auto lists = callWithin(patience, [shared, &destination, creator, now = clock.now()] {
-                Lists lists(*shared, destination, now);
-                const QString file = lists.write(creator);
-                return std::pair(file, lists.contradictions);
-            });
+            const auto lists = callWhileAlive(
+                devicePatience, [shared, &destination, creator, now = clock.now()](Heartbeat& heart) {
+                    Lists lists(*shared, destination, now, heart);
+                    const QString file = lists.write(creator);
+                    return std::pair(file, lists.contradictions);
+                });
             if (!lists) throw TMError::io(u"write "_s + destination.rootPath, ETIMEDOUT);
             written.file = lists->first;
             contradictions << lists->second;

@@ -3,14 +3,14 @@
 #include <errno.h>
 
 #include "Projects/FolderTemplate.h"
-#include "Support/TimedCall.h"
 #include "Volumes/VolumeFolder.h"
 
 QString JobFolders::rollFolder(const CardPlan& plan, const QString& destinationRoot) {
     return FolderTemplate::resolve(destinationRoot, plan.rollComponents);
 }
 
-JobFolders::Created JobFolders::create(const CardPlan& plan, const VolumeInfo& drive) {
+JobFolders::Created JobFolders::create(const CardPlan& plan, const VolumeInfo& drive,
+                                       std::chrono::duration<double> patience) {
     const QString root = drive.mountPath;
     // Both are known before anything is made: a bad name leaves the drive as it is.
     const QString roll = rollFolder(plan, root);
@@ -20,7 +20,7 @@ JobFolders::Created JobFolders::create(const CardPlan& plan, const VolumeInfo& d
     const QString reports = FolderTemplate::resolve(root, reportComponents);
 
     const VolumeFolder::Volume volume{root, drive.uuid};
-    const auto created = callWhileAlive(devicePatience, [=, extras = plan.extraFolders](Heartbeat& heart) {
+    const auto created = callWhileAlive(patience, [=, extras = plan.extraFolders](Heartbeat& heart) {
         const auto make = [&](const QString& folder) {
             VolumeFolder::make(folder, volume);
             heart.beat();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Planning/CardPlan.h"
+#include "Support/TimedCall.h"
 #include "Volumes/VolumeInfo.h"
 
 // The folders of a planned card on one backup drive.
@@ -16,6 +17,7 @@ struct Created {
 QString rollFolder(const CardPlan& plan, const QString& destinationRoot);
 
 // Makes what is missing, never outside the drive. Throws TMError, also when the drive is gone or silent.
-Created create(const CardPlan& plan, const VolumeInfo& drive);
+Created create(const CardPlan& plan, const VolumeInfo& drive,
+               std::chrono::duration<double> patience = devicePatience);
 
 }  // namespace JobFolders

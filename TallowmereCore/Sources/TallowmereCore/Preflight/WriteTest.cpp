@@ -5,8 +5,6 @@
 #include <QUuid>
 #include <cstring>
 
-#include "Support/TimedCall.h"
-
 namespace {
 
 constexpr size_t testSize = 4096;
@@ -41,10 +39,10 @@ bool testFolder(const QString& path, const VolumeFolder::Volume& volume) {
 
 }  // namespace
 
-std::optional<QString> writeTest(const QString& folder, const VolumeFolder::Volume& volume) {
+std::optional<QString> writeTest(const QString& folder, const VolumeFolder::Volume& volume,
+                                 std::chrono::duration<double> patience) {
     try {
-        const auto isGood =
-            callWithin(devicePatience, [folder, volume] { return testFolder(folder, volume); });
+        const auto isGood = callWithin(patience, [folder, volume] { return testFolder(folder, volume); });
         if (!isGood) throw TMError::io(u"write "_s + folder, ETIMEDOUT);
         return *isGood ? std::nullopt : std::optional(u"readback mismatch"_s);
     } catch (const std::exception& error) {

@@ -158,7 +158,7 @@ WrittenReport ReportWriter::writeCard(const CardReport& report, const QList<QStr
     files << File{u".csv"_s, MetadataExport::clipCSV(report).toUtf8()};
     WrittenReport written =
         writeAll(files, pdf, name + suffix(Kind::card, report.language), reportDirs, local);
-    written.name = name;
+    written.cardName = name;
     return written;
 }
 

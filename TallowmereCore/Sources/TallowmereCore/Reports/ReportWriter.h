@@ -8,7 +8,7 @@
 struct WrittenReport {
     QList<QString> files;  // full paths: first those on the drives, then the local ones
     QMap<QString, QString> sha256;
-    QString name;  // of a card in its files' names: "A001", or "A001_2" for the day's second card A001
+    QString cardName;  // what the card is called in the names of its files: "A001", or "A001_2"
 };
 
 // Puts reports on disk: the whole set into the local folder, and one file for people (the PDF, or the page

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <mutex>
 
 #include "Support/TMError.h"
@@ -8,11 +9,16 @@
 // (std::shared_ptr), because an abandoned worker may look at it after everybody else has gone.
 class CancelToken {
 public:
+    CancelToken() = default;
+    // For a part of a larger operation: whoever cancels that one cancels this one too.
+    explicit CancelToken(std::shared_ptr<const CancelToken> whole) : whole(std::move(whole)) {}
+
     void cancel() {
         const std::lock_guard guard(lock);
         cancelled = true;
     }
     bool isCancelled() const {
+        if (whole && whole->isCancelled()) return true;
         const std::lock_guard guard(lock);
         return cancelled;
     }
@@ -21,6 +27,7 @@ public:
     }
 
 private:
+    const std::shared_ptr<const CancelToken> whole;
     mutable std::mutex lock;  // guards what follows
     bool cancelled = false;
 };

@@ -23,7 +23,8 @@
 using Json = nlohmann::json;
 
 // How dates are written belongs to the file or protocol, not to the record.
-enum class DateForm { seconds, iso8601 };
+enum class DateForm { seconds, secondsSince2001, iso8601 };
+constexpr double secondsFrom1970To2001 = 978'307'200;
 
 namespace JSONCodec {
 
@@ -58,8 +59,9 @@ QByteArray bytes(const Json& json);
 
 }  // namespace JSONCodec
 
-template <class T>
-Json toJSON(const T& value, DateForm dates = DateForm::seconds) {
+// With nlohmann::ordered_json the keys come in the order of the record, for whoever reads them so.
+template <class Document = Json, class T>
+Document toJSON(const T& value, DateForm dates = DateForm::seconds) {
     using namespace JSONCodec;
     if constexpr (std::is_same_v<T, Json>) {
         return value;
@@ -77,37 +79,39 @@ Json toJSON(const T& value, DateForm dates = DateForm::seconds) {
     } else if constexpr (std::is_same_v<T, QByteArray>) {
         return value.toBase64().toStdString();
     } else if constexpr (std::is_same_v<T, Date>) {
-        if (dates == DateForm::seconds) return toJSON(secondsSince1970(value));
+        if (dates == DateForm::seconds) return toJSON<Document>(secondsSince1970(value));
+        if (dates == DateForm::secondsSince2001)
+            return toJSON<Document>(secondsSince1970(value) - secondsFrom1970To2001);
         return ISO8601::string(value, QTimeZone::utc(), false).toStdString();
     } else if constexpr (TextEnum<T>) {
         return rawValue(value).toStdString();
     } else if constexpr (NumberEnum<T>) {
         return int(value);
     } else if constexpr (isList<T> || isSet<T>) {
-        Json array = Json::array();
-        for (const auto& element : value) array.push_back(toJSON(element, dates));
+        Document array = Document::array();
+        for (const auto& element : value) array.push_back(toJSON<Document>(element, dates));
         if constexpr (isSet<T>) std::sort(array.begin(), array.end());  // sets have no order; files should
         return array;
     } else if constexpr (isMap<T>) {
         constexpr bool textKeys = std::is_same_v<typename T::key_type, QString>;
-        Json result = textKeys ? Json::object() : Json::array();
+        Document result = textKeys ? Document::object() : Document::array();
         for (auto entry = value.begin(); entry != value.end(); ++entry) {
             if constexpr (textKeys) {
-                result[entry.key().toStdString()] = toJSON(entry.value(), dates);
+                result[entry.key().toStdString()] = toJSON<Document>(entry.value(), dates);
             } else {
-                result.push_back(toJSON(entry.key(), dates));
-                result.push_back(toJSON(entry.value(), dates));
+                result.push_back(toJSON<Document>(entry.key(), dates));
+                result.push_back(toJSON<Document>(entry.value(), dates));
             }
         }
         return result;
     } else if constexpr (RecordType<T>) {
-        Json object = Json::object();
+        Document object = Document::object();
         const auto write = [&](const auto& field) {
             const auto& member = value.*field.member;
             if constexpr (isOptional<std::remove_cvref_t<decltype(member)>>) {
-                if (member) object[field.key] = toJSON(*member, dates);
+                if (member) object[field.key] = toJSON<Document>(*member, dates);
             } else {
-                object[field.key] = toJSON(member, dates);
+                object[field.key] = toJSON<Document>(member, dates);
             }
         };
         std::apply([&](const auto&... field) { (write(field), ...); }, T::jsonFields());
@@ -146,6 +150,7 @@ T fromJSON(const Json& json, DateForm dates = DateForm::seconds) {
         return bytes(json);
     } else if constexpr (std::is_same_v<T, Date>) {
         if (dates == DateForm::seconds) return dateFromSeconds(real(json));
+        if (dates == DateForm::secondsSince2001) return dateFromSeconds(real(json) + secondsFrom1970To2001);
         const auto date = ISO8601::parse(text(json));
         if (!date) fail(u"expected an ISO 8601 date"_s);
         return *date;

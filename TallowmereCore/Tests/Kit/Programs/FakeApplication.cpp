@@ -11,7 +11,7 @@ int main(int, char** argv) {
     const char* const file = std::getenv("VASTERLINE_STARTED");
     if (!file) return 1;
     std::ostringstream release;
-    release << std::ifstream(program.substr(0, program.rfind('/')) + "/../release.json").rdbuf();
+    release << std::ifstream(program.substr(0, program.rfind('/')) + "/release.json").rdbuf();
     const std::string unfinished = std::string(file) + ".new";
     std::ofstream(unfinished) << program << '\n' << release.str();
     return std::rename(unfinished.c_str(), file);

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "Model/AppSettings.h"
+#include "Model/BackgroundWork.h"
+#include "Model/CardRecords.h"
+#include "Model/Ejector.h"
+#include "Model/Maintenance.h"
+#include "Model/Notifier.h"
+#include "Model/PowerWatch.h"
+#include "Model/ProjectActions.h"
+#include "Model/SidebarItem.h"
+#include "Model/UnfinishedCopies.h"
+#include "Proxies/ProxyQueue.h"
+
+// The application behind its windows: it owns everything that lives as long as the process, and each of its
+// parts does one thing. Screens get this one object; they read from the parts and call them.
+//
+// It lives on the main thread. changed() is emitted when any part has changed, so that a screen can watch the
+// model as a whole; the cards of the queue announce their own progress.
+class AppModel : public Observable {
+public:
+    AppModel();  // opens the stores
+    ~AppModel() override;
+
+    void start();  // once: from now on cards are taken in and the timers run
+    void flush();  // waits until everything is written; the last thing before the process ends
+
+    // Something that a user would not want to interrupt: copies, checks, proxies.
+    bool copiesBusy() const;
+
+    SidebarItem selection() const { return selection_; }
+    void select(SidebarItem item);
+
+private:
+    const std::shared_ptr<GlobalSettingsStore> globalStore;
+
+public:
+    const ContextPtr context;         // the stores, and what the core works with
+    AutomationController controller;  // the cards in the queue
+    AppSettings settings;
+    AppMessage message;
+    BackgroundWork backgroundWork;
+    ProxyQueue proxies;
+    Notifier notifier;
+    DriveList drives;
+    Ejector ejector;
+    Maintenance maintenance;
+    PowerWatch power;
+    UnfinishedCopies unfinished;
+    ProjectActions projects;
+    CardRecords records;
+
+private:
+    void watchParts();
+    void cardFinished(const CardItemPtr& card);
+
+    SidebarItem selection_ = SidebarItem::today;
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Components/CardVisualState.h"
+#include "Model/DriveList.h"
+
+class AppSettings;
+
+// The cards of the history, as screens show them, and what the user does with one. Whatever asks a drive or
+// reads a file answers later, on the main thread.
+class CardRecords : public Observable {
+public:
+    CardRecords(AutomationController& controller, const DriveList& drives, const AppSettings& settings);
+
+    // Of the active project, in the history's order; without a day all of them.
+    QList<CardRecord> records(const std::optional<QString>& day = std::nullopt) const;
+    static QString today();                        // the shooting day
+    std::optional<CardRecord> lastRecord() const;  // the newest of the active project
+    CardVisualState state(const CardRecord& record) const;
+
+    void acknowledge(const QUuid& record, const QUuid& issue);
+    // Writes the report again as the history is now.
+    void rewriteReport(const QUuid& record);
+    void unlockCard(const CardRecord& record, std::function<void(const QString& result)> done);
+    void openReport(const CardRecord& record, std::function<void(bool opened)> done);
+    // Shows the folders of the copies that are there in the file manager.
+    void showCopies(const QList<VerifiedCopy>& copies, std::function<void(bool shown)> done = nullptr);
+
+private:
+    struct Rewrites;
+
+    AutomationController& controller;
+    const DriveList& drives;
+    const AppSettings& settings;
+    const std::shared_ptr<Rewrites> rewrites;
+};

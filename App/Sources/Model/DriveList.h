@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Automation/AutomationController.h"
+
+// What is mounted, as screens show it. The system is asked again every few seconds, never on the main thread;
+// a drive that does not answer for a moment stays listed.
+class DriveList : public Observable {
+public:
+    explicit DriveList(AutomationController& controller);
+
+    const QList<VolumeInfo>& volumes() const { return volumes_; }
+    const QSet<QString>& backupCandidates() const { return backupCandidates_; }  // UUIDs of those that may
+    const QSet<QString>& busyDrives() const {
+        return busyDrives_;
+    }  // mount paths of those that are too busy
+       // to answer
+    // Where a volume with this UUID is mounted.
+    std::optional<VolumeInfo> volume(const QString& uuid) const;
+    // Those that could take backups, but belong neither to the active project nor to a card.
+    QList<VolumeInfo> otherDrives() const;
+    bool cardInserted(const CardRecord& record) const;
+    // About how many more cards of the active project fit on it; none when there is nothing to go by.
+    std::optional<qint64> cardsLeft(const VolumeInfo& volume) const;
+
+    void refreshVolumes();
+    void forget(const QString& mountPath);  // it was ejected
+
+private:
+    struct Listing {
+        QList<VolumeInfo> volumes;
+        QSet<QString> candidates;
+        QSet<QString> stillMounted;  // not in the listing, but there
+    };
+    void apply(Listing listing);
+
+    AutomationController& controller;
+    QList<VolumeInfo> volumes_;
+    QSet<QString> backupCandidates_;
+    QSet<QString> busyDrives_;
+    QMap<QString, int> missedRefreshes;  // by mount path
+    bool refreshing = false;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Model/AppMessage.h"
+#include "Model/DriveList.h"
+
+// Ejects cards and drives, unless somebody needs them.
+class Ejector : public Observable {
+public:
+    Ejector(AutomationController& controller, DriveList& drives, AppMessage& message);
+
+    const QSet<QString>& ejecting() const { return ejecting_; }  // mount paths
+    // Why it can't be ejected now, for people; none when it can.
+    std::optional<QString> ejectBlocker(const VolumeInfo& volume) const;
+    // Ejects it, or says why not in the application's message.
+    void requestEject(const VolumeInfo& volume);
+
+private:
+    AutomationController& controller;
+    DriveList& drives;
+    AppMessage& message;
+    QSet<QString> ejecting_;
+};

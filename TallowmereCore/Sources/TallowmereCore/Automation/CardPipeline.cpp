@@ -1,0 +1,195 @@
+#include "Automation/CardPipeline.h"
+
+#include <errno.h>
+
+#include <QFileInfo>
+#include <cmath>
+
+#include "Automation/CardRun.h"
+#include "Cards/ColorProfile.h"
+#include "Files/RawIO.h"
+#include "Metadata/BWF.h"
+#include "Metadata/MediaInspector.h"
+#include "Planning/CardPlanner.h"
+#include "Planning/JobFolders.h"
+#include "Scan/FileScanner.h"
+#include "Volumes/SystemPowerSource.h"
+
+namespace {
+
+using Patience = std::chrono::duration<double>;
+
+ScanResult scanCard(const QString& root, Patience patience, const CancelToken* cancel) {
+    const auto scan = callWhileAlive(
+        patience, [root](Heartbeat& heart) { return FileScanner().scan(root, [&] { heart.beat(); }); },
+        cancel);
+    if (!scan) throw TMError::io(u"read "_s + root, ETIMEDOUT);
+    if (scan->unreadable.contains(u"."_s)) throw TMError::io(u"open "_s + root, EIO);
+    return *scan;
+}
+
+// Whether an earlier offload says that a file may be on the drives already. One that never finished has no
+// list, and everything that lies there is its own.
+bool vouches(const CardRecord& earlier, const ScannedFile& file) {
+    if (earlier.files.isEmpty()) return earlier.isUnfinishedCopy();
+    const auto size = earlier.files.constFind(file.relativePath);
+    return size != earlier.files.constEnd() && *size == file.size;
+}
+
+// What a drive still needs of the card. Only sizes are compared: the copy finds out what is really there.
+quint64 missingBytes(const VolumeInfo& drive, const CardPlan& plan, const ScanResult& scan,
+                     Patience patience) {
+    const quint64 everything = scan.totalBytes();
+    QString roll;
+    try {
+        roll = JobFolders::rollFolder(plan, drive.mountPath);
+    } catch (const TMError&) {
+        return everything;
+    }
+    return callWhileAlive(patience,
+                          [roll, files = scan.files, earlier = *plan.previous](Heartbeat& heart) {
+                              quint64 missing = 0;
+                              for (const ScannedFile& file : files) {
+                                  const auto there = vouches(earlier, file)
+                                                         ? RawIO::stat(roll + u'/' + file.relativePath)
+                                                         : std::nullopt;
+                                  if (!there || quint64(there->st_size) != file.size) missing += file.size;
+                                  heart.beat();
+                              }
+                              return missing;
+                          })
+        .value_or(everything);
+}
+
+// None when the whole card is to be copied.
+std::optional<quint64> bytesToWrite(const QList<MountedDestination>& drives, const CardPlan& plan,
+                                    const ScanResult& scan, Patience patience) {
+    if (!plan.previous) return std::nullopt;
+    if (drives.isEmpty()) return scan.totalBytes();
+    quint64 most = 0;
+    for (const MountedDestination& drive : drives)
+        most = std::max(most, missingBytes(drive.volume, plan, scan, patience));
+    return most;
+}
+
+// What is wrong with the project's choice of drives.
+QList<Issue> driveIssues(const Project& project, const QList<MountedDestination>& drives,
+                         const PreflightResult& preflight) {
+    QList<Issue> issues;
+    if (drives.size() == 1)
+        issues << Issue(Severity::warning, u"one-destination"_s,
+                        text(u"Nur eine Zielplatte angeschlossen. Die Karte wird nicht grün, bis eine zweite "
+                             "Kopie existiert."_s,
+                             u"Only one destination connected. The card will not turn green until a second "
+                             "copy exists."_s));
+    if (project.destinationMode() == DestinationMode::fixed) {
+        if (std::ranges::any_of(preflight.issues, [](const Issue& issue) { return issue.code == u"space"; }))
+            issues << Issue(Severity::error, u"fixed-full"_s,
+                            text(u"Die festen Zielplatten des Projekts sind voll. Zwei neue Platten "
+                                 "anschließen; Vasterline nimmt sie für dieses Projekt."_s,
+                                 u"The project's fixed destination drives are full. Connect two new drives; "
+                                 "Vasterline takes them for this project."_s));
+        QStringList missing;
+        for (const ProjectDestination& wanted : project.destinations)
+            if (std::ranges::none_of(drives, [&](const MountedDestination& drive) {
+                    return drive.destination.volumeUUID == wanted.volumeUUID;
+                }))
+                missing << wanted.name;
+        if (drives.size() < 2 && project.destinations.size() >= 2)
+            issues << Issue(Severity::warning, u"fixed-missing"_s,
+                            text(u"Feste Zielplatte fehlt: %1."_s, u"Fixed destination missing: %1."_s,
+                                 missing.join(u", "_s)));
+    }
+    for (const MountedDestination& drive : drives)
+        if (drive.destination.untrusted)
+            issues << Issue(Severity::warning, u"dest-untrusted"_s,
+                            text(u"„%1“ hatte Lese- oder Schreibfehler und gilt bis zur nächsten "
+                                 "Plattenprüfung als unzuverlässig."_s,
+                                 u"“%1” had I/O errors and is untrusted until its next MHL check."_s,
+                                 drive.destination.name));
+    return issues;
+}
+
+QList<QString> colorProfiles(const CardInfo& card) {
+    QSet<QString> profiles;
+    for (const ClipRef& clip : card.clips)
+        if (const auto profile =
+                clip.meta ? ColorProfile::display(clip.meta->gamma, clip.meta->primaries) : std::nullopt)
+            profiles << *profile;
+    QList<QString> sorted = profiles.values();
+    std::ranges::sort(sorted);
+    return sorted;
+}
+
+QStringList soundFormat(const QString& file) {
+    const auto sound = BWF::read(file);
+    QStringList parts;
+    if (!sound) return parts;
+    if (sound->bitsPerSample) parts << u"%1 bit"_s.arg(*sound->bitsPerSample);
+    if (sound->sampleRate) {
+        const int decimals = *sound->sampleRate % 1000 == 0 ? 0 : 1;
+        parts << u"%1 kHz"_s.arg(double(*sound->sampleRate) / 1000, 0, 'f', decimals);
+    }
+    if (sound->channels) parts << u"%1 ch"_s.arg(*sound->channels);
+    return parts;
+}
+
+QStringList pictureFormat(const QString& file) {
+    const ClipMetadata clip = MediaInspector::read(file);
+    QStringList parts;
+    if (const auto codec = clip.codecName ? clip.codecName : clip.codec) parts << *codec;
+    if (clip.bitDepth) parts << u"%1 bit"_s.arg(*clip.bitDepth);
+    if (clip.chromaSubsampling) parts << *clip.chromaSubsampling;
+    if (clip.width && clip.height) parts << u"%1×%2"_s.arg(*clip.width).arg(*clip.height);
+    if (clip.bitrateMbps > 0) parts << u"%1 Mbit/s"_s.arg(std::llround(*clip.bitrateMbps));
+    return parts;
+}
+
+}  // namespace
+
+PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<VolumeInfo>& cardVolume,
+                                   const QUuid& projectID, const PlanOverrides& overrides) {
+    const auto project = context->projects->project(projectID);
+    if (!project) throw TMError::message(text(u"Kein Projekt"_s, u"No project"_s));
+
+    PreparedCard card{.cardVolume = cardVolume, .cardRoot = cardRoot, .projectID = projectID};
+    card.scan = scanCard(cardRoot, patience, cancel.get());
+    card.destinations = context->mountedDestinations(*project);
+    QList<QString> roots;
+    QList<PreflightDestination> places;
+    for (const MountedDestination& drive : std::as_const(card.destinations)) {
+        roots << drive.volume.mountPath;
+        places << PreflightDestination{drive.volume.mountPath, drive.volume};
+    }
+
+    Project planned = *project;
+    card.plan = CardPlanner(*context->clock, patience)
+                    .plan(cardRoot, cardVolume, card.scan, planned, *context->history, roots, overrides);
+    context->projects->mutate(projectID,
+                              [&](Project& stored) { CardPlanner::carryOver(*project, planned, stored); });
+
+    const PreflightOptions options{
+        .treatDiskImagesAsSeparateDevices = context->treatDiskImagesAsSeparateDevices(),
+        .bytesToWrite = bytesToWrite(card.destinations, card.plan, card.scan, patience)};
+    card.preflight = Preflight(std::make_shared<SystemPowerSource>())
+                         .run(cardRoot, cardVolume, card.scan, places, options);
+    card.preflight.issues << driveIssues(planned, card.destinations, card.preflight);
+    card.colorProfiles = colorProfiles(card.plan.card);
+    card.mediaFormat = mediaFormat(card.plan, cardRoot);
+    return card;
+}
+
+PipelineResult CardPipeline::run(const PreparedCard& card, const PipelineOptions& options) {
+    return CardRun(*this, card, options).run();
+}
+
+std::optional<QString> CardPipeline::mediaFormat(const CardPlan& plan, const QString& cardRoot) {
+    if (plan.card.clips.isEmpty()) return std::nullopt;
+    const QString file = cardRoot + u'/' + plan.card.clips.first().mediaPath;
+    const QString type = QFileInfo(file).suffix().toLower();
+    const bool isWave = type == u"wav" || type == u"bwf";
+    if (!isWave && plan.card.kind != CardKind::video) return std::nullopt;
+    const auto parts =
+        callWithin(devicePatience, [=] { return isWave ? soundFormat(file) : pictureFormat(file); });
+    return parts && !parts->isEmpty() ? std::optional(parts->join(u" · "_s)) : std::nullopt;
+}

@@ -1,0 +1,349 @@
+#include "Automation/CardRun.h"
+
+#include "Automation/CopyTraces.h"
+#include "Engine/CopyEngine.h"
+#include "Files/AppLog.h"
+#include "Preflight/WriteTest.h"
+#include "Stills/Stills.h"
+#include "Support/Paths.h"
+
+namespace {
+
+bool hasCode(const QList<Issue>& issues, const char* code) {
+    return std::ranges::any_of(issues, [&](const Issue& issue) { return issue.code == QLatin1String(code); });
+}
+
+QString clipName(const QList<ClipRef>& clips, const QString& path) {
+    for (const ClipRef& clip : clips)
+        if (clip.mediaPath == path) return clip.name;
+    return Paths::name(path);
+}
+
+QString readerName(const std::optional<VolumeInfo>& card) {
+    QStringList parts;
+    if (card)
+        for (const auto& part : {card->deviceVendor, card->mediaName, card->deviceSerial})
+            if (part && !part->isEmpty()) parts << *part;
+    return parts.isEmpty() ? u"unbekannter Leser"_s : parts.join(u' ');
+}
+
+}  // namespace
+
+CardRun::CardRun(const CardPipeline& pipeline, const PreparedCard& card, const PipelineOptions& options)
+    : pipeline(pipeline),
+      context(pipeline.context),
+      card(card),
+      plan(card.plan),
+      options(options),
+      project(context->projects->project(card.projectID)),
+      issues(card.plan.issues + card.preflight.issues) {}
+
+PipelineResult CardRun::run() {
+    try {
+        return goThrough();
+    } catch (const std::exception& error) {
+        AppLog::write(u"card "_s + plan.roll + u" stopped: "_s + errorDescription(error));
+        const LText message = text(u"Fehler: %1"_s, u"Error: %1"_s, errorText(error));
+        issues << Issue(Severity::error, u"engine"_s, message);
+        return copies.isEmpty() ? end(PipelineStage::failed, CardStatus::failed, message)
+                                : end(PipelineStage::done, CardStatus::partial);
+    }
+}
+
+PipelineResult CardRun::goThrough() {
+    if (options.mountedWritable)
+        issues << Issue(
+            Severity::info, u"mounted-writable"_s,
+            text(u"Karte war beschreibbar eingehängt (schreibgeschützt ging nicht). Vasterline hat "
+                 "nicht auf die Karte geschrieben."_s,
+                 u"Card was mounted writable (read-only failed). Vasterline did not write to the "
+                 "card."_s));
+    openRecord();
+    if (!project)
+        return end(PipelineStage::failed, CardStatus::failed, text(u"Kein Projekt"_s, u"No project"_s));
+    if (card.blocking()) {
+        const auto reason = std::ranges::find(card.preflight.issues, Severity::error, &Issue::severity);
+        return end(PipelineStage::failed, CardStatus::failed, reason->message);
+    }
+
+    tell(PipelineStage::preflight);
+    makeFolders();
+    if (drives.isEmpty()) return end(PipelineStage::failed, CardStatus::failed);
+
+    tell(PipelineStage::copying);
+    copy();
+    if (pipeline.cancel->isCancelled()) return end(PipelineStage::cancelled, CardStatus::partial);
+
+    tell(PipelineStage::mhl);
+    writeHashLists();
+    noteCopies();
+    noteDrives();
+    if (hasCode(job.issues, "second-read-mismatch")) noteReader();
+    if (options.analyseClips && !copies.isEmpty()) analyse();
+
+    tell(PipelineStage::reports);
+    writeReport();
+
+    writeExports();
+    tidy();
+    writeContentLists();
+    return end(copies.isEmpty() ? PipelineStage::failed : PipelineStage::done, status());
+}
+
+PipelineResult CardRun::end(PipelineStage stage, CardStatus status, const std::optional<LText>& message) {
+    save([&](CardRecord& stored) { stored.status = status; });
+    tell(stage, std::nullopt, message);
+    return {.record = record, .job = job, .reportFiles = report.files, .issues = issues + keptIssues};
+}
+
+void CardRun::tell(PipelineStage stage, const std::optional<CopyProgress>& progress,
+                   const std::optional<LText>& message) const {
+    if (pipeline.onEvent) pipeline.onEvent({stage, progress, message});
+}
+
+// --- the card's record -------------------------------------------------------------------------------------
+
+void CardRun::openRecord() {
+    record = plan.previous.value_or(
+        CardRecord{.projectID = card.projectID,
+                   .cardVolumeUUID = plan.cardVolumeUUID,
+                   .cardName = plan.cardName,
+                   .kind = plan.card.kind,
+                   .family = plan.card.family,
+                   .model = plan.model.isEmpty() ? std::nullopt : std::optional(plan.model),
+                   .serial = plan.card.serial,
+                   .day = plan.day,
+                   .dayNumber = plan.dayNumber});
+    job = JobState(card.cardRoot, card.cardVolume ? card.cardVolume->uuid : std::nullopt, card.scan,
+                   context->global().algorithms(), context->global().copyMode, {});
+    for (const QUuid& id : context->history->record(record.id).value_or(record).jobIDs)
+        if (const auto earlier = context->jobs->load(id)) earlierJobs << *earlier;
+    save([&](CardRecord& stored) {
+        stored.cameraName = plan.cameraName;
+        stored.roll = plan.roll;
+        stored.letter = plan.letter;
+        stored.fingerprint = plan.fingerprint;
+        stored.rollFolder = plan.rollComponents;
+        stored.status = CardStatus::copying;
+        // What is copied is only known at the end. Until then, the earlier copies vouch for no new clip.
+        stored.startedFiles.emplace();
+        for (const ScannedFile& file : card.scan.files)
+            stored.startedFiles->insert(file.relativePath, file.size);
+    });
+}
+
+void CardRun::save(const std::function<void(CardRecord&)>& change) {
+    CardRecord next = context->history->record(record.id).value_or(record);
+    const auto refuted = CopyTraces::refuted(earlierJobs + QList{job}, job.files, next.copies);
+    change(next);
+    next.issues = issues + keptIssues;
+    context->history->upsertKeepingUserEdits(next, refuted);
+    record = context->history->record(next.id).value_or(next);
+}
+
+CardStatus CardRun::status() const {
+    if (copies.isEmpty()) return CardStatus::failed;
+    return job.isCompleteSuccess() ? CardStatus::verified : CardStatus::partial;
+}
+
+// --- copying -----------------------------------------------------------------------------------------------
+
+void CardRun::makeFolders() {
+    const PreflightOptions separate{.treatDiskImagesAsSeparateDevices =
+                                        context->treatDiskImagesAsSeparateDevices()};
+    for (const MountedDestination& destination : card.destinations) {
+        const VolumeInfo& volume = destination.volume;
+        try {
+            const auto folders = JobFolders::create(plan, volume, pipeline.patience);
+            drives << Drive{volume, folders};
+            job.destinations << DestinationState::on(volume, folders.roll,
+                                                     Preflight::physicalKey(volume, separate));
+        } catch (const std::exception& error) {
+            issues << Issue(Severity::error, u"dest-folder"_s,
+                            text(u"Ordner auf „%1“ nicht anlegbar: %2"_s,
+                                 u"cannot create folders on “%1”: %2"_s, volume.name, errorText(error)));
+        }
+    }
+}
+
+void CardRun::copy() {
+    job.ownBadCopies = CopyTraces::ownBadCopies(earlierJobs, job.destinations);
+    context->jobs->save(job, true);
+    save([&](CardRecord& stored) { stored.jobIDs << job.id; });
+
+    CopyOptions how;
+    how.secondSourceRead = true;
+    CopyEngine engine(how, pipeline.cancel);
+    engine.clock = context->clock;
+    engine.patience = pipeline.patience;
+    engine.onStateChange = [&](const JobState& state) { context->jobs->save(state, false); };
+    engine.onProgress = [&](const CopyProgress& progress) {
+        const PipelineStage stage = progress.phase == JobPhase::verifying    ? PipelineStage::verifying
+                                    : progress.phase == JobPhase::secondRead ? PipelineStage::secondRead
+                                                                             : PipelineStage::copying;
+        tell(stage, progress);
+    };
+    engine.run(job);
+    context->jobs->save(job, true);
+    issues << job.issues;
+}
+
+// One that hangs is there.
+bool CardRun::isGone(const Drive& drive) const {
+    try {
+        callWithin(pipeline.patience,
+                   [folder = drive.folders.roll, id = drive.id()] { VolumeFolder::require(folder, id); });
+        return false;
+    } catch (const std::exception&) {
+        return true;
+    }
+}
+
+void CardRun::writeHashLists() {
+    // A drive that dropped out takes part again only if it can be written to.
+    JobState listed = job;
+    listed.destinations.clear();
+    for (qsizetype i = 0; i < drives.size(); ++i) {
+        const DestinationState& destination = job.destinations[i];
+        if (destination.offline)
+            drives[i].failure = writeTest(drives[i].folders.reports, drives[i].id(), pipeline.patience);
+        if (drives[i].failure)
+            hashLists[destination.rootPath].error = LText{*drives[i].failure, *drives[i].failure};
+        else
+            listed.destinations << destination;
+    }
+    const auto written = MHLJob::write(listed, context->creator(), *context->clock);
+    hashLists.insert(written.destinations);
+    issues << written.issues;
+
+    for (const Drive& drive : std::as_const(drives)) {
+        const auto& error = hashLists[drive.folders.roll].error;
+        if (!error) continue;
+        const LText gone{u"die Platte ist nicht mehr angeschlossen"_s, u"the drive is no longer connected"_s};
+        const LText& reason = isGone(drive) ? gone : *error;
+        issues << Issue(Severity::error, u"mhl-write"_s,
+                        text(u"Prüfliste (MHL) nicht geschrieben: %1"_s,
+                             u"Checksum list (MHL) not written: %1"_s, reason),
+                        drive.folders.roll);
+    }
+}
+
+// --- what the copy has shown -------------------------------------------------------------------------------
+
+void CardRun::noteCopies() {
+    for (const DestinationState& destination : std::as_const(job.destinations)) {
+        if (destination.offline || !job.isVerifiedOn(destination)) continue;
+        const QString& list = hashLists[destination.rootPath].file;
+        copies << VerifiedCopy{.volumeUUID = destination.volumeUUID,
+                               .volumeName = destination.volumeName,
+                               .physicalIdentity = destination.physicalIdentity,
+                               .rollPath = destination.rootPath,
+                               .pathInVolume = destination.pathInVolume(),
+                               .verifiedAt = context->clock->now(),
+                               .mhlFile = list.isEmpty() ? std::nullopt : std::optional(list)};
+    }
+    save([&](CardRecord& stored) {
+        keepVerdicts(stored);
+        stored.copies = copies;
+        stored.secondReadDone = job.secondReadDone && !hasCode(job.issues, "second-read-mismatch");
+        stored.startedFiles.reset();
+        stored.files.clear();
+        stored.fileHashes.clear();
+        for (const ScannedFile& file : std::as_const(job.files)) {
+            stored.files.insert(file.relativePath, file.size);
+            if (const auto hash = job.sourceHash(file.relativePath))
+                stored.fileHashes.insert(file.relativePath, *hash);
+        }
+        stored.totalBytes = job.totalBytes();
+        stored.clipCount = plan.card.clips.size();
+        noteVerdicts(stored);
+        stored.status = status();
+    });
+}
+
+// What an earlier run found out about a clip holds for as long as the clip is the same and nobody looks at it
+// again: a card does not get safe by leaving the tests out.
+void CardRun::keepVerdicts(const CardRecord& earlier) {
+    const auto isSame = [&](const QString& path) {
+        const QString before = earlier.fileHashes.value(path);
+        const auto now = job.sourceHash(path);
+        const bool isOnCard =
+            std::ranges::find(job.files, path, &ScannedFile::relativePath) != job.files.end();
+        return isOnCard && (before.isEmpty() || !now || before == *now);
+    };
+    for (const ClipTestResult& test : earlier.clipTests) {
+        if (!isSame(test.path)) continue;
+        clips.tests << test;
+        if (test.status == ClipTestStatus::defective)
+            keptIssues << ClipStage::defect(clipName(plan.card.clips, test.path), test);
+    }
+    for (const StillComparison& comparison : earlier.stillComparisons.value_or(QList<StillComparison>())) {
+        if (!isSame(comparison.clip)) continue;
+        clips.comparisons << comparison;
+        if (Stills::showsDifference(comparison))
+            keptIssues << ClipStage::mismatch(clipName(plan.card.clips, comparison.clip), comparison.clip);
+    }
+}
+
+void CardRun::noteDrives() {
+    for (const DestinationState& drive : std::as_const(job.destinations)) {
+        if ((drive.ioErrors == 0 && !drive.offline) || !drive.volumeUUID) continue;
+        context->projects->mutate(card.projectID, [&](Project& stored) {
+            const auto known =
+                std::ranges::find(stored.destinations, *drive.volumeUUID, &ProjectDestination::volumeUUID);
+            if (known == stored.destinations.end()) return;
+            known->untrusted = true;
+            known->ioErrorCount += std::max<qint64>(1, drive.ioErrors);
+        });
+    }
+}
+
+void CardRun::noteReader() {
+    const QString reader = readerName(card.cardVolume);
+    const qint64 count = context->history->recordReaderMismatch(reader);
+    issues << (count >= 2
+                   ? Issue(Severity::error, u"reader-swap"_s,
+                           text(u"Leser tauschen: %1 hat schon %2 Mal beim zweiten Lesen andere Daten "
+                                "geliefert."_s,
+                                u"Swap the reader: %1 returned different data on the second read %2 times."_s,
+                                reader, count))
+                   : Issue(Severity::warning, u"reader-suspect"_s,
+                           text(u"Die Karte lieferte beim zweiten Lesen andere Daten. Leser %1 ist "
+                                "verdächtig."_s,
+                                u"The card returned different data on the second read. Reader %1 is "
+                                "suspect."_s,
+                                reader),
+                           std::nullopt, true));
+    save([&](CardRecord& stored) { stored.suspectReader = reader; });
+}
+
+void CardRun::analyse() {
+    const QString stills = Stills::cardFolder(record, project->name, context->history->cards());
+    ClipStage stage(card, copies, options, stills, project->settings.language, pipeline.cancel);
+    stage.patience = pipeline.patience;
+    stage.onProgress = [&](const CopyProgress& progress) { tell(PipelineStage::analysing, progress); };
+    ClipStage::Result found = stage.run();
+    issues << found.issues;
+
+    // What was not looked at this time stays as it was.
+    const auto tested = [&](const QString& path) {
+        return std::ranges::find(found.tests, path, &ClipTestResult::path) != found.tests.end();
+    };
+    const auto compared = [&](const QString& path) {
+        return std::ranges::find(found.comparisons, path, &StillComparison::clip) != found.comparisons.end();
+    };
+    keptIssues.removeIf([&](const Issue& issue) {
+        return issue.code == u"clip-defective" ? tested(*issue.path) : compared(*issue.path);
+    });
+    clips.tests.removeIf([&](const ClipTestResult& test) { return tested(test.path); });
+    clips.comparisons.removeIf([&](const StillComparison& before) { return compared(before.clip); });
+    found.tests << clips.tests;
+    found.comparisons << clips.comparisons;
+    clips = found;
+    save([&](CardRecord& stored) { noteVerdicts(stored); });
+}
+
+void CardRun::noteVerdicts(CardRecord& stored) const {
+    stored.clipTests = clips.tests;
+    stored.stillComparisons = clips.comparisons.isEmpty() ? std::nullopt : std::optional(clips.comparisons);
+}

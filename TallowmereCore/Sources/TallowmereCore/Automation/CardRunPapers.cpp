@@ -1,0 +1,74 @@
+#include <QDir>
+
+#include "Automation/CardRun.h"
+#include "Engine/AppleDouble.h"
+#include "Projects/FolderTemplate.h"
+#include "Reports/ContentList.h"
+#include "Reports/ReportHTML.h"
+#include "Support/Paths.h"
+
+// The end of a card's way: what people get to read of it, and its lock.
+
+QList<QString> CardRun::reportFolders() const {
+    QList<QString> folders;
+    for (const Drive& drive : drives)
+        if (!drive.failure && !isGone(drive)) folders << drive.folders.reports;
+    return folders;
+}
+
+void CardRun::writeReport() {
+    save([&](CardRecord& stored) { stored.status = status(); });
+    const CardReport page =
+        CardReport::build(*project, record, job, clips.metadata, record.clipTests, clips.stills,
+                          clips.comparisons, std::nullopt, context->clock->now());
+    const auto pdf = context->pdfRenderer ? context->pdfRenderer(ReportHTML::card(page)) : std::nullopt;
+    report = ReportWriter::writeCard(page, reportFolders(), project->name, pdf);
+    for (Drive& drive : drives) {
+        const auto isThere = [&](const QString& file) { return Paths::liesIn(file, drive.folders.reports); };
+        if (!drive.failure && std::ranges::none_of(report.files, isThere))
+            drive.failure = u"no report could be written"_s;  // one that hangs costs a minute each time
+    }
+    save([&](CardRecord& stored) {
+        stored.reportFiles = report.files;
+        stored.reportSHA256 = report.sha256;
+    });
+}
+
+void CardRun::writeExports() {
+    const auto folder = ReportWriter::dayFolder(project->name, plan.day);
+    if (copies.isEmpty() || clips.metadata.isEmpty() || !folder) return;
+    QList<ExportClip> list;
+    for (const ClipMetadata& clip : std::as_const(clips.metadata))
+        list << ExportClip{.meta = clip,
+                           .file = copies.first().rollPath + u'/' + clip.path,
+                           .roll = plan.roll,
+                           .cameraName = plan.cameraName,
+                           .day = plan.day,
+                           .dayNumber = plan.dayNumber,
+                           .model = plan.model};
+    ReportWriter::writeExports(
+        list, {*folder}, u"DT%1_%2"_s.arg(plan.dayNumber, 2, 10, QLatin1Char('0')).arg(report.cardName));
+}
+
+void CardRun::tidy() {
+    for (const Drive& drive : std::as_const(drives)) {
+        if (drive.failure || isGone(drive)) continue;
+        callWhileAlive(pipeline.patience,
+                       [folders = QStringList{drive.folders.roll, drive.folders.reports}](Heartbeat& heart) {
+                           AppleDouble::tidy(folders, [&] { heart.beat(); });
+                       });
+    }
+}
+
+// What lies on each drive, for when it is in a cupboard.
+void CardRun::writeContentLists() {
+    QMap<QUuid, QString> names;
+    for (const Project& known : context->projects->projects()) names[known.id] = known.name;
+    const QList<CardRecord> cards = context->history->cards();
+    for (const MountedDestination& drive : card.destinations) {
+        const QString folder = u"%1/Plattenverzeichnis/%2"_s.arg(ReportWriter::localRoot(),
+                                                                 FolderTemplate::sanitize(drive.volume.name));
+        QDir().mkpath(folder);
+        ContentList::write(folder, drive.volume.name, drive.volume.uuid, cards, names);
+    }
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Engine/JobState.h"
+#include "History/CardRecord.h"
+
+// What the copy jobs of one card have left in its folders on the drives. `jobs` are in the order in which
+// they ran. A folder is known by its drive and its place there, wherever the drive was mounted.
+namespace CopyTraces {
+
+// The faulty copies that this system wrote itself and may replace, as JobState::ownBadCopies for a new job.
+std::optional<QMap<QString, QMap<QString, QString>>> ownBadCopies(
+    const QList<JobState>& jobs, const QList<DestinationState>& destinations);
+
+// The roll folders that lack one of the files or hold a wrong or unreadable one, for
+// History::upsertKeepingUserEdits: no job and no further copy has verified that file there since. Files that
+// failed only because the card could not be read say nothing about the folder.
+QList<FolderPlace> refuted(const QList<JobState>& jobs, const QList<ScannedFile>& files,
+                           const QList<VerifiedCopy>& copies);
+
+}  // namespace CopyTraces

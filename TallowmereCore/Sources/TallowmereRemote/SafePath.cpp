@@ -1,0 +1,27 @@
+#include "TallowmereRemote/SafePath.h"
+
+#include <QFileInfo>
+
+#include "Files/RawIO.h"
+#include "Scan/FileScanner.h"
+
+bool SafePath::isHidden(const QString& name) {
+    return FileScanner::isSystemName(name) || name == ".DocumentRevisions-V100"_L1;
+}
+
+QString SafePath::Place::path() const {
+    return relative.isEmpty() ? root : (root.endsWith(u'/') ? root : root + u'/') + relative;
+}
+
+std::optional<SafePath::Place> SafePath::resolve(const QString& root, const QString& relative) {
+    const QString base = QFileInfo(root).canonicalFilePath();
+    Place place{base.isEmpty() ? root : base, {}};  // empty when it is gone
+    const QStringList pieces = relative.split(u'/', Qt::SkipEmptyParts);
+    for (const QString& piece : pieces) {
+        if (piece == "."_L1 || piece == ".."_L1 || piece.contains(QChar(0))) return std::nullopt;
+        place.relative += place.relative.isEmpty() ? piece : u'/' + piece;
+        const auto status = RawIO::stat(place.path());
+        if (status && S_ISLNK(status->st_mode)) return std::nullopt;
+    }
+    return place;
+}

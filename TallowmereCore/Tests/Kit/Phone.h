@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QByteArray>
+#include <QMap>
+#include <QString>
+
+// A phone as the remote's server sees it: one connection that speaks HTTP, well or badly. Answers have 20 s.
+class Phone {
+public:
+    explicit Phone(quint16 port, const QString& token = {});
+    ~Phone();
+    Phone(const Phone&) = delete;
+    Phone& operator=(const Phone&) = delete;
+
+    struct Answer {
+        int status = 0;                  // 0: the server has closed the connection
+        QMap<QString, QString> headers;  // names in lower case
+        QByteArray body;
+    };
+    Answer get(const QString& path, const QByteArray& headers = {});
+    Answer post(const QString& path, const QByteArray& body = {});
+
+    void ask(const QByteArray& method, const QString& path, const QByteArray& headers = {},
+             const QByteArray& body = {});
+    bool send(const QByteArray& bytes);
+    void endSending();
+    Answer receive(bool isHead = false);
+    QByteArray receiveBytes(qsizetype count);  // less when the connection ends
+    bool isClosed();                           // waits for it
+
+private:
+    const QString token;
+    int socket;
+    QByteArray buffer;
+};
