@@ -1,0 +1,81 @@
+#include "Today/TodayNotices.h"
+
+#include "Design/Fmt.h"
+
+namespace {
+
+Notice notice(const QString& text, Symbol symbol, DS::Color color, int id = 0) {
+    return {.id = id, .text = text, .symbol = symbol, .color = color, .font = DS::body};
+}
+
+}  // namespace
+
+QList<Notice> TodayNotices::reminders(const QList<LText>& reminders) {
+    QList<Notice> notices;
+    for (const LText& reminder : reminders)
+        notices += notice(reminder.current(), Symbol::reminder, DS::warn, int(notices.size()));
+    return notices;
+}
+
+Notice TodayNotices::idleCheck(const std::optional<QString>& drive) {
+    if (!drive) return {};
+    return notice(ui(u"„%1“ wird im Leerlauf nachgeprüft …"_s, u"Re-checking “%1” while idle …"_s, *drive),
+                  Symbol::checking, DS::textSecondary);
+}
+
+Notice TodayNotices::unfinishedCopies(qsizetype count) {
+    if (count == 0) return {};
+    return notice(
+        ui(u"%1 unterbrochene Kopie(n). Karte und Zielplatten wieder anschließen, die Kopie setzt dort fort, wo sie stand."_s,
+           u"%1 interrupted copy(ies). Reconnect card and drives; the copy resumes where it stopped."_s,
+           count),
+        Symbol::resume, DS::warn);
+}
+
+Notice TodayNotices::battery(const std::optional<QString>& warning) {
+    return warning ? notice(*warning, Symbol::battery, DS::warn) : Notice();
+}
+
+QList<Notice> TodayNotices::damagedFiles(const QStringList& setAside, const QList<Issue>& notSaved) {
+    QList<Notice> notices;
+    const auto add = [&](const QString& text) {
+        notices += notice(text, Symbol::damaged, DS::error, int(notices.size()));
+    };
+    if (!setAside.isEmpty())
+        add(ui(
+            u"Eine Datei mit Verlauf oder Projekten war beschädigt und wurde zur Sicherheit beiseitegelegt: %1. Bitte melden, bevor Karten formatiert werden."_s,
+            u"A history or project file was damaged and was set aside: %1. Please report this before formatting cards."_s,
+            setAside.join(u", "_s)));
+    for (const Issue& issue : notSaved) add(issue.message.current());
+    return notices;
+}
+
+ResultBanner resultBanner(const CardState& card, const std::optional<CardRecord>& record,
+                          const CardVisualState& recordState) {
+    const bool isBackedUp = record && record->status != CardStatus::failed && !record->copies.isEmpty();
+    const CardVisualState state = isBackedUp ? recordState : CardVisualState::of(card);
+    const QString roll = card.roll();
+    const auto reason = record ? record->notSafeReason() : std::nullopt;
+    const QString notSafe = ui(u"%1 nicht formatieren"_s, u"Do not format %1"_s, roll);
+    switch (state.kind) {
+        case CardVisualState::safe:
+        case CardVisualState::locked: {
+            const qsizetype copies = record ? record->copies.size() : 0;
+            return {state, ui(u"%1 darf formatiert werden"_s, u"%1 is safe to format"_s, roll),
+                    ui(u"%1 von %1 Kopien geprüft · Prüfliste geschrieben"_s,
+                       u"%1 of %1 copies verified · checksum list written"_s, copies)};
+        }
+        case CardVisualState::warning:
+            return {state, ui(u"%1 ist gesichert"_s, u"%1 is backed up"_s, roll),
+                    reason ? reason->current() : ui(u"Hinweise ansehen"_s, u"see notices"_s)};
+        case CardVisualState::copiesMissing:
+            return {
+                state, notSafe,
+                ui(u"Eine Kopie liegt nicht mehr auf der Platte."_s, u"A copy is no longer on its drive."_s)};
+        default:
+            return {state, notSafe,
+                    reason         ? reason->current()
+                    : card.message ? card.message->current()
+                                   : ui(u"Fehler"_s, u"Error"_s)};
+    }
+}
