@@ -45,7 +45,7 @@ class DriveTile : public Card {
     Q_OBJECT
 public:
     DriveTile();
-    static constexpr int leastHeight = 84, usualWidth = 220;
+    static constexpr int leastHeight = 84, usualWidth = 232;
 
     void display(const DriveTileContent& content);
 
