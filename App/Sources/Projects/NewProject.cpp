@@ -26,5 +26,6 @@ void askForNewProject(AppModel& model, QWidget* window) {
                          [&model](const NewProjectForm& form) { create(model, form); });
         sheet->open();
     };
-    inBackground(window, [] { return ProjectTemplateStore::load(); }, open);
+    inBackground(
+        window, [] { return ProjectTemplateStore::load(); }, open);
 }

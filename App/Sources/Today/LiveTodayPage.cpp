@@ -61,16 +61,18 @@ std::optional<SpaceForecast::Result> forecastOf(const AppModel& model, const Pro
 
 ResultBanner bannerOf(const AppModel& model, const CardState& card) {
     std::optional<CardRecord> record;
-    if (card.result) record = model.context->history->record(card.result->record.id).value_or(card.result->record);
+    if (card.result)
+        record = model.context->history->record(card.result->record.id).value_or(card.result->record);
     return resultBanner(card, record, record ? model.records.state(*record) : CardVisualState());
 }
 
 }  // namespace
 
 LiveTodayPage::LiveTodayPage(AppModel& model)
-    : TodayPage({.card = [&model](const CardRowContent& card) {
-                     return liveCardRow(model, model.controller.item(card.id));
-                 },
+    : TodayPage({.card =
+                     [&model](const CardRowContent& card) {
+                         return liveCardRow(model, model.controller.item(card.id));
+                     },
                  .done = [&model](const DoneRowContent& card) { return liveDoneRow(model, card.id); }}),
       model(model),
       redraw(new Redraw(this, [this] { draw(); })) {
@@ -81,7 +83,8 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
     connect(header, &TodayHeader::projectChosen, &model.projects, &ProjectActions::setActive);
     connect(header, &TodayHeader::placeChosen, this,
             [&model](const QString& place) { model.projects.setLocation(place, CardRecords::today()); });
-    connect(this, &TodayPage::newProjectRequested, this, [this, &model] { askForNewProject(model, window()); });
+    connect(this, &TodayPage::newProjectRequested, this,
+            [this, &model] { askForNewProject(model, window()); });
     connect(proxies, &ProxyStatusLine::stopRequested, &model.proxies, &ProxyQueue::cancelAll);
     connect(drives, &DrivesRow::ejectRequested, &model.ejector, &Ejector::requestEject);
     connect(plan, &DayPlanBox::editRequested, this, &LiveTodayPage::editDayPlan);
@@ -115,8 +118,8 @@ TodayContent LiveTodayPage::content() const {
 
     TodayContent content{
         .header = todayHeader({day, project, model.projects.all(), cards.counted}),
-        .notices = TodayNotices::all(model.maintenance.reminders(), model.maintenance.idleCheckRunning(),
-                                     model.unfinished.jobs().size()),
+        .notices = TodayNotices::work(model.maintenance.reminders(), model.maintenance.idleCheckRunning(),
+                                      model.unfinished.jobs().size()),
         .proxies = proxyStatus(proxyQueue.finished(), proxyQueue.waiting(), proxyQueue.current(),
                                proxyQueue.errors()),
         .battery = TodayNotices::battery(model.power.batteryWarning()),
@@ -162,10 +165,9 @@ void LiveTodayPage::offerDayPlan() {
     const bool isAtWork =
         std::ranges::any_of(cards, [](const CardItemPtr& card) { return !card->state().isFinished(); });
     if (!project || !isAtWork || model.context->projects->dayPlan(project->id, day)) return;
-    const QString key =
-        u"plan.asked.%1/%2"_s.arg(project->id.toString(QUuid::WithoutBraces).toUpper(), day);
+    const QString key = u"plan.asked.%1/%2"_s.arg(project->id.toString(QUuid::WithoutBraces).toUpper(), day);
     // An open question is not covered by another one.
-    if (Preferences::has(key) || QApplication::activeModalWidget()) return;
+    if (Preferences::boolean(key) || QApplication::activeModalWidget()) return;
     Preferences::set(key, true);
     editDayPlan();
 }

@@ -4,49 +4,43 @@
 
 namespace {
 
-Notice notice(const QString& text, Symbol symbol, DS::Color color, int id = 0) {
-    return {.id = id, .text = text, .symbol = symbol, .color = color, .font = DS::body};
+void add(QList<Notice>& notices, const QString& text, Symbol symbol, DS::Color color) {
+    notices.append(
+        {.id = int(notices.size()), .text = text, .symbol = symbol, .color = color, .font = DS::body});
 }
 
 }  // namespace
 
-QList<Notice> TodayNotices::reminders(const QList<LText>& reminders) {
+QList<Notice> TodayNotices::work(const QList<LText>& reminders, const std::optional<QString>& idleCheck,
+                                 qsizetype interruptedCopies) {
     QList<Notice> notices;
-    for (const LText& reminder : reminders)
-        notices += notice(reminder.current(), Symbol::reminder, DS::warn, int(notices.size()));
+    for (const LText& reminder : reminders) add(notices, reminder.current(), Symbol::reminder, DS::warn);
+    if (idleCheck)
+        add(notices,
+            ui(u"„%1“ wird im Leerlauf nachgeprüft …"_s, u"Re-checking “%1” while idle …"_s, *idleCheck),
+            Symbol::checking, DS::textSecondary);
+    if (interruptedCopies > 0)
+        add(notices,
+            ui(u"%1 unterbrochene Kopie(n). Karte und Zielplatten wieder anschließen, die Kopie setzt dort fort, wo sie stand."_s,
+               u"%1 interrupted copy(ies). Reconnect card and drives; the copy resumes where it stopped."_s,
+               interruptedCopies),
+            Symbol::resume, DS::warn);
     return notices;
 }
 
-Notice TodayNotices::idleCheck(const std::optional<QString>& drive) {
-    if (!drive) return {};
-    return notice(ui(u"„%1“ wird im Leerlauf nachgeprüft …"_s, u"Re-checking “%1” while idle …"_s, *drive),
-                  Symbol::checking, DS::textSecondary);
-}
-
-Notice TodayNotices::unfinishedCopies(qsizetype count) {
-    if (count == 0) return {};
-    return notice(
-        ui(u"%1 unterbrochene Kopie(n). Karte und Zielplatten wieder anschließen, die Kopie setzt dort fort, wo sie stand."_s,
-           u"%1 interrupted copy(ies). Reconnect card and drives; the copy resumes where it stopped."_s,
-           count),
-        Symbol::resume, DS::warn);
-}
-
 Notice TodayNotices::battery(const std::optional<QString>& warning) {
-    return warning ? notice(*warning, Symbol::battery, DS::warn) : Notice();
+    if (!warning) return {};
+    return {.text = *warning, .symbol = Symbol::battery, .color = DS::warn, .font = DS::body};
 }
 
 QList<Notice> TodayNotices::damagedFiles(const QStringList& setAside, const QList<Issue>& notSaved) {
     QList<Notice> notices;
-    const auto add = [&](const QString& text) {
-        notices += notice(text, Symbol::damaged, DS::error, int(notices.size()));
-    };
     if (!setAside.isEmpty())
-        add(ui(
-            u"Eine Datei mit Verlauf oder Projekten war beschädigt und wurde zur Sicherheit beiseitegelegt: %1. Bitte melden, bevor Karten formatiert werden."_s,
-            u"A history or project file was damaged and was set aside: %1. Please report this before formatting cards."_s,
-            setAside.join(u", "_s)));
-    for (const Issue& issue : notSaved) add(issue.message.current());
+        add(ui(u"Eine Datei mit Verlauf oder Projekten war beschädigt und wurde zur Sicherheit beiseitegelegt: %1. Bitte melden, bevor Karten formatiert werden."_s,
+               u"A history or project file was damaged and was set aside: %1. Please report this before formatting cards."_s,
+               setAside.join(u", "_s)),
+            Symbol::damaged, DS::error);
+    for (const Issue& issue : notSaved) add(notices, issue.message.current(), Symbol::damaged, DS::error);
     return notices;
 }
 

@@ -3,13 +3,13 @@
 #include "Components/CardVisualState.h"
 #include "Components/NoticeLine.h"
 
-// The short notices between the sections of Today. Each follows one value of the application; without it the
-// notice is empty.
+// The short notices between the sections of Today. Each follows one value of the application, and is not
+// there without it.
 namespace TodayNotices {
 
-QList<Notice> reminders(const QList<LText>& reminders);
-Notice idleCheck(const std::optional<QString>& drive);
-Notice unfinishedCopies(qsizetype count);
+// Reminders to check drives, the drive that is read again while nobody works, and interrupted copies.
+QList<Notice> work(const QList<LText>& reminders, const std::optional<QString>& idleCheck,
+                   qsizetype interruptedCopies);
 Notice battery(const std::optional<QString>& warning);
 
 // Files of the application that were damaged, or can't be saved.
