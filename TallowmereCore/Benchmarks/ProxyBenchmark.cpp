@@ -45,6 +45,7 @@ void compareWithFFmpeg(const TemporaryFolder& folder, const QString& clip) {
         "yadif=deint=interlaced,scale=1920:1080:flags=bicubic:out_range=tv,format=yuv420p -c:v libx265 "
         "-preset "
         "superfast -crf 24 -x265-params log-level=none -bf 0 -g 25 -tag:v hvc1 -c:a copy %2"_s;
+    qputenv("VASTERLINE_TESTS", "1");  // both with the same priority
     double own = 1e9, other = 1e9;
     for (int round = 0; round < 3; ++round) {
         own = std::min(own, secondsFor([&] { makeProxy(clip, folder.path("own.mov")); }));
@@ -52,6 +53,7 @@ void compareWithFFmpeg(const TemporaryFolder& folder, const QString& clip) {
                              runTool("ffmpeg", settings.arg(clip, folder.path("other.mov")).split(u' '));
                          }));
     }
+    qunsetenv("VASTERLINE_TESTS");
     compare("a proxy, ffmpeg", own, other);
     std::printf("%-28s %6.1f MB, else %.1f MB\n", "", double(QFileInfo(folder.path("own.mov")).size()) / 1e6,
                 double(QFileInfo(folder.path("other.mov")).size()) / 1e6);

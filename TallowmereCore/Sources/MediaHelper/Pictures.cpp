@@ -194,7 +194,7 @@ Pixels toPixels(MediaFile& file, AVStream& stream, const AVFrame& frame, int lon
     const auto format = AVPixelFormat(frame.format);
     SwsContext* scaler =
         sws_getContext(frame.width, frame.height, format, pixels.width, pixels.height, AV_PIX_FMT_RGBA,
-                       SWS_BICUBIC | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT, nullptr, nullptr, nullptr);
+                       SWS_BILINEAR | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT, nullptr, nullptr, nullptr);
     if (!scaler) throw HelperFailure("convert the picture", AVERROR(ENOMEM));
     const int* matrix = sws_getCoefficients(colourMatrix(frame));
     const bool fullRange = frame.color_range == AVCOL_RANGE_JPEG;

@@ -8,9 +8,6 @@
 //     test, test=all              whether it can be decoded, also from end to end
 //     picture=PLACE,SIZE          a picture (Pictures.h); ",sha256" adds the checksum of its full size
 //     sound=SECONDS               the start of every sound channel (Sound.h)
-//
-// Exit status: 0 answered, 1 no media file, 2 not asked properly, 3 nothing is known of the file: it could
-// not be read, or there was not enough memory.
 #include <cstdio>
 #include <cstdlib>
 #include <iostream>
@@ -19,6 +16,7 @@
 #include "Answers.h"
 #include "ClipTest.h"
 #include "Facts.h"
+#include "HelperStatus.h"
 #include "Limits.h"
 
 extern "C" {
@@ -108,18 +106,18 @@ int main(int argc, char** argv) {
     for (int i = 2; i < argc; ++i) isProper = isProper && questions.read(argv[i]);
     if (!isProper) {
         std::cerr << "usage: MediaHelper FILE facts|details|test|picture=PLACE,SIZE|sound=SECONDS...\n";
-        return 2;
+        return helperBadRequest;
     }
     endWithApplication();
     av_log_set_level(AV_LOG_QUIET);
     try {
         answer(argv[1], questions);
-        std::_Exit(0);  // nothing is left to do, and FFmpeg's many libraries take their time for it
+        std::_Exit(helperDone);  // nothing is left to do, and FFmpeg's many libraries take their time for it
     } catch (const MediaError& error) {
         std::cerr << error.what() << '\n';
-        return 1;
+        return helperNoMedia;
     } catch (const std::exception& error) {  // also when there is no memory
         std::cerr << error.what() << '\n';
-        return 3;
+        return helperFailed;
     }
 }

@@ -5,9 +5,6 @@
 //
 // The proxy fits into that size. An empty text stands for no timecode. The last folder holds the look-up
 // table as "lut.cube"; an empty text stands for none. Descriptor 3 is the file to write.
-//
-// Exit status: 0 done, 1 no clip with pictures, 2 not asked properly, 3 anything else; standard error says
-// why.
 #include <sched.h>
 #include <sys/resource.h>
 #include <sys/syscall.h>
@@ -17,6 +14,7 @@
 #include <cstring>
 #include <iostream>
 
+#include "MediaHelper/HelperStatus.h"
 #include "MediaHelper/Limits.h"
 #include "MediaHelper/MediaFile.h"
 #include "Proxy.h"
@@ -45,7 +43,7 @@ extern "C" const char* __lsan_default_suppressions() {
 int main(int argc, char** argv) {
     if (argc != 7) {
         std::cerr << "usage: ProxyHelper FILE hevc|h264 WIDTH HEIGHT TIMECODE LUTFOLDER\n";
-        return 2;
+        return helperBadRequest;
     }
     endWithApplication();
     limitMemory(12);
@@ -60,12 +58,12 @@ int main(int argc, char** argv) {
                    .timecode = argv[5],
                    .lutFolder = argv[6]},
                   3);
-        return 0;
+        return helperDone;
     } catch (const MediaError& error) {
         std::cerr << error.what() << '\n';
-        return 1;
+        return helperNoMedia;
     } catch (const std::exception& error) {
         std::cerr << error.what() << '\n';
-        return 3;
+        return helperFailed;
     }
 }

@@ -3,7 +3,9 @@
 #include "Kit/Command.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
+#include "Kit/TestReports.h"
 #include "Metadata/MediaInspector.h"
+#include "Reports/ReportHTML.h"
 
 namespace {
 
@@ -146,7 +148,8 @@ RemoteJob ShootingDay::job(const Entry& entry) const {
     if (isCopying) {
         job.bytesPerSecond = bytesPerSecond;
         job.etaSeconds = std::ceil((total - entry.copied) / bytesPerSecond + total / bytesPerSecond / 2);
-        job.currentFile = u"%1C%2.MOV"_s.arg(entry.card.name).arg(1 + job.filesDone / 2, 3, 10, QLatin1Char('0'));
+        job.currentFile =
+            u"%1C%2.MOV"_s.arg(entry.card.name).arg(1 + job.filesDone / 2, 3, 10, QLatin1Char('0'));
     }
     if (entry.phase == RemotePhase::verifying)
         job.progress = std::min(0.95, 0.66 + 0.3 * entry.seconds * bytesPerSecond * 2 / total);
@@ -294,10 +297,6 @@ std::optional<QString> ShootingDay::reportHTML(const QString& jobID) {
         std::find_if(entries.begin(), entries.end(), [&](const auto& e) { return e.id == jobID; });
     if (entry == entries.end() || entry->phase != RemotePhase::done) return std::nullopt;
     const QString path = TestFolder::path() + u"/report-"_s + jobID + u".html"_s;
-    TestFiles::write(
-        path,
-        u"<!doctype html><meta charset=utf-8><title>%1</title><body style='font-family:sans-serif'>"
-        "<h1>%1</h1><p>24 Clips, 2 BACKUPS</p><script>document.title='no'</script>"_s.arg(entry->card.name)
-            .toUtf8());
+    TestFiles::write(path, ReportHTML::card(TestReports::card(6, true, remoteLanguage())).toUtf8());
     return path;
 }

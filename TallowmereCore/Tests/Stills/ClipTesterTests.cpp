@@ -156,15 +156,18 @@ TEST(ClipTester, AnUnreadableDriveMakesNoClipDefective) {
     NEEDS_DISKS();
     TestDrive drive({.faulty = true});
     const TemporaryFolder folder;
-    TestClips::make(folder.path("good.mov"), inputs, "-c:v prores_ks -an -movflags faststart");
+    TestClips::make(folder.path("good.mov"), inputs, "-c:v prores_ks -an");
     const QByteArray clip = TestFiles::read(folder.path("good.mov"));
-    TestFiles::write(drive.path("good.mov"), clip);
-    drive.eject();
-    drive.connect();
-    drive.faults().strike(Fault::Fail, Transfer::Read, clip.mid(clip.size() / 2, 16));
-    EXPECT_FALSE(ClipTester::test(drive.path("good.mov")));
-    drive.faults().heal();
-    EXPECT_EQ(ClipTester::test(drive.path("good.mov"))->status, ClipTestStatus::ok);
+    // A picture, and the atom at the end that describes the movie.
+    for (const qsizetype place : {clip.size() / 2, clip.lastIndexOf("moov")}) {
+        TestFiles::write(drive.path("good.mov"), clip);
+        drive.eject();
+        drive.connect();
+        drive.faults().strike(Fault::Fail, Transfer::Read, clip.mid(place, 16));
+        EXPECT_FALSE(ClipTester::test(drive.path("good.mov"))) << place;
+        drive.faults().heal();
+        EXPECT_EQ(ClipTester::test(drive.path("good.mov"))->status, ClipTestStatus::ok);
+    }
 }
 
 TEST(ClipTester, AnOutsideToolJudgesTheSame) {

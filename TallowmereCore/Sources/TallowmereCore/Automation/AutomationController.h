@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Automation/CardItem.h"
+#include "Automation/CardSteps.h"
 #include "Automation/TrafficLight.h"
 
 class DiskWatcher;
@@ -13,7 +14,7 @@ class DiskWatcher;
 // changed().
 class AutomationController : public Observable {
 public:
-    explicit AutomationController(ContextPtr context);
+    explicit AutomationController(ContextPtr context, CardSteps steps = {});
     ~AutomationController() override;
 
     // Closes what the last run left open, begins to watch the disks, and takes in the cards that are there
@@ -81,7 +82,12 @@ public:
     std::function<void(const CardItemPtr&)> onFinished;
     std::function<void()> onProjectChanged;  // the queue changed the drives of a project
 
+    // Told on another thread when a card was copied, to judge its reader. Set before start().
+    std::function<void(const VolumeInfo& card, const JobState&)> onCopied;
+
 private:
+    TrafficLight levelOf(const CardItemPtr& card) const;
+
     struct Private;
     const std::unique_ptr<Private> d;
 };

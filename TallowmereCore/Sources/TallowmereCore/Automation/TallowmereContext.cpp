@@ -41,9 +41,15 @@ void TallowmereContext::setTreatDiskImagesAsSeparateDevices(bool on) {
 }
 
 QList<MountedDestination> TallowmereContext::mountedDestinations(const Project& project) const {
-    const QList<VolumeInfo> mounted = volumes->mountedVolumes();
+    return mountedDestinations(project, volumes->mountedVolumes());
+}
+
+QList<MountedDestination> TallowmereContext::mountedDestinations(const Project& project,
+                                                                 const QList<VolumeInfo>& mounted) const {
+    const QList<QString> never = global().neverDestination;
     QList<MountedDestination> found;
     for (const ProjectDestination& destination : project.destinations) {
+        if (never.contains(destination.volumeUUID)) continue;
         const auto volume = std::find_if(mounted.begin(), mounted.end(), [&](const VolumeInfo& volume) {
             return volume.uuid && *volume.uuid == destination.volumeUUID;
         });

@@ -36,8 +36,10 @@ public:
     void setTreatDiskImagesAsSeparateDevices(bool on);
 
     // The project's drives that are mounted now, in the project's order. A drive is known by its volume's
-    // UUID.
+    // UUID. Those that the user excluded count as not connected.
     QList<MountedDestination> mountedDestinations(const Project& project) const;
+    QList<MountedDestination> mountedDestinations(const Project& project,
+                                                  const QList<VolumeInfo>& mounted) const;
 
 private:
     mutable std::mutex lock;  // guards what follows

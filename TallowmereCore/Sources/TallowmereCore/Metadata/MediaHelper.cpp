@@ -1,6 +1,7 @@
 #include "Metadata/MediaHelper.h"
 
 #include "Files/AppLog.h"
+#include "MediaHelper/HelperStatus.h"
 #include "Support/JSON.h"
 #include "Support/Program.h"
 #include "Volumes/Shell.h"
@@ -118,9 +119,9 @@ MediaHelper::Answers MediaHelper::ask(const QString& file, const Questions& ques
     const auto result =
         Shell::run(Program::helper(u"MediaHelper"_s), request, std::nullopt, limit, read, cancel);
     // -3: the reader of the sound had enough.
-    if (result.status == 0 || (result.status == -3 && isProper))
+    if (result.status == helperDone || (result.status == -3 && isProper))
         answers.outcome = Outcome::answered;
-    else if (result.status == 1)
+    else if (result.status == helperNoMedia)
         answers.outcome = Outcome::noMedia;
     else if (result.status != -4)
         AppLog::write(

@@ -1,5 +1,6 @@
 #include "Planning/ContainerCheck.h"
 
+#include <errno.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -8,6 +9,7 @@
 
 #include "Files/RawIO.h"
 #include "Support/ReadFile.h"
+#include "Support/TMError.h"
 
 namespace {
 
@@ -26,14 +28,16 @@ public:
         if (fstat(file.fd(), &status) == 0) size = quint64(status.st_size);
     }
 
-    // Fewer bytes, or none, when the file ends or cannot be read.
+    // Fewer bytes, or none, when the file ends. Throws when it cannot be read: a whole file would look
+    // broken.
     QByteArray bytes(quint64 position, quint64 count) const {
         QByteArray buffer(qsizetype(count), Qt::Uninitialized);
         qsizetype done = 0;
         while (done < buffer.size()) {
             const ssize_t got =
                 pread(file.fd(), buffer.data() + done, size_t(buffer.size() - done), off_t(position) + done);
-            if (got <= 0) break;
+            if (got < 0) throw TMError::io(u"read"_s, errno);
+            if (got == 0) break;
             done += got;
         }
         buffer.truncate(done);
@@ -109,7 +113,7 @@ std::optional<LText> ContainerCheck::problem(const QString& path) {
         if (extension == u"mxf" && lacksFooter(file))
             return text(u"MXF-Footer fehlt"_s, u"MXF footer missing"_s);
     } catch (const TMError&) {
-        // It cannot be opened: the copy will say so.
+        // It cannot be opened or read: the copy will say so.
     }
     return std::nullopt;
 }

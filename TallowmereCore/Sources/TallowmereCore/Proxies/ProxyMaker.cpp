@@ -4,6 +4,7 @@
 #include <QStringDecoder>
 #include <QTemporaryDir>
 
+#include "MediaHelper/HelperStatus.h"
 #include "Metadata/MediaInspector.h"
 #include "Projects/ProjectFiles.h"
 #include "Support/Numbers.h"
@@ -142,8 +143,8 @@ bool ProxyMaker::make(const QString& clip, const QString& output, Size size, con
         FileIO::setDirect(file.fd(), false);
         const auto result = Shell::run(Program::helper(u"ProxyHelper"_s), request, std::nullopt, timeLimit,
                                        nullptr, cancel, file.fd());
-        if (result.status == 1) throw ProxyError(ProxyError::Kind::cannotOpen);
-        if (result.status != 0)
+        if (result.status == helperNoMedia) throw ProxyError(ProxyError::Kind::cannotOpen);
+        if (result.status != helperDone)
             throw ProxyError(ProxyError::Kind::exporting, result.error.isEmpty()
                                                               ? u"status %1"_s.arg(result.status)
                                                               : result.error.trimmed());

@@ -1,5 +1,7 @@
 #include "Proxies/ProxyQueue.h"
 
+#include <errno.h>
+
 #include <QFileInfo>
 #include <QPointer>
 #include <QStandardPaths>
@@ -10,6 +12,7 @@
 #include "Projects/FolderTemplate.h"
 #include "Support/MainThread.h"
 #include "Support/Paths.h"
+#include "Support/TimedCall.h"
 
 namespace {
 
@@ -43,7 +46,9 @@ QList<QString> clipsOf(const CardRecord& record) {
 }
 
 void make(const Task& task, const CancelToken& cancel) {
-    VolumeFolder::require(task.rollPath, task.volume);
+    const auto isThere = callWithin(
+        devicePatience, [=] { VolumeFolder::require(task.rollPath, task.volume); }, &cancel);
+    if (!isThere) throw TMError::io(u"open "_s + task.rollPath, ETIMEDOUT);
     ProxyMaker::make(task.clip, task.output, task.size, task.lut, &cancel,
                      task.onDrive ? task.volume : VolumeFolder::Volume());
 }

@@ -1,0 +1,305 @@
+#include "Automation/AutomationController.h"
+
+#include "Automation/CardArrival.h"
+#include "Files/AppLog.h"
+#include "Files/JSONStore.h"
+#include "Support/ScreenshotDemo.h"
+
+struct AutomationController::Private {
+    Private(AutomationController& queue, ContextPtr context, CardSteps steps)
+        : queue(queue), board(std::move(context), std::move(steps)) {}
+
+    AutomationController& queue;
+    CardBoard board;
+    DiskWatcher watcher;
+    BackupRechecks backups{board};
+    CopyScheduler scheduler{board, [this](const CardItemPtr& card) { ended(card); }};
+    Countdowns countdowns{board, [this](const CardItemPtr& card) { preparation.start(card); }};
+    DestinationDrives drives{board, watcher, [this](const CardItemPtr& card) { preparation.prepare(card); }};
+    CardPreparation preparation{board, countdowns, scheduler, backups, [this] { drives.projectChanged(); }};
+    CopyRetries retries{board, preparation};
+    CardArrival arrival{board, watcher, drives, backups, preparation, retries};
+
+    void ended(const CardItemPtr& card) {
+        backups.records.remove(card->state().result->record.id);  // it is looked at afresh
+        if (queue.onFinished) queue.onFinished(card);
+        retries.runEnded(card);
+    }
+
+    // Hands what the watcher tells to the main thread.
+    template <class... Values>
+    auto told(void (CardArrival::*event)(Values...)) {
+        return [this, event, alive = QPointer<CardBoard>(&board)](Values... values) {
+            MainThread::post(alive, [this, event, values...] { (arrival.*event)(values...); });
+        };
+    }
+};
+
+AutomationController::AutomationController(ContextPtr context, CardSteps steps)
+    : d(std::make_unique<Private>(*this, std::move(context), std::move(steps))) {
+    d->preparation.automationOn = !JSONStore::essentialDataLost();
+    connect(&d->board, &Observable::changed, this, &Observable::changed);
+    d->drives.onProjectChanged = [this] {
+        if (onProjectChanged) onProjectChanged();
+    };
+    d->arrival.onDetected = [this](const CardItemPtr& card) {
+        if (onDetected) onDetected(card);
+    };
+    d->preparation.onBlocked = [this](const CardItemPtr& card, const QList<Issue>& issues) {
+        if (onBlocked) onBlocked(card, issues);
+    };
+}
+
+AutomationController::~AutomationController() = default;
+
+void AutomationController::start(bool scanExisting) {
+    d->scheduler.onCopied = onCopied;
+    context()->history->closeInterrupted();
+    d->drives.refreshProtected();
+    const auto begun = [d = d.get(), scanExisting,
+                        alive = QPointer<CardBoard>(&d->board)](const QList<DiskInfo>& mounted) {
+        MainThread::post(alive, [=] { d->arrival.begin(mounted, scanExisting); });
+    };
+    d->watcher.start({.begun = begun,
+                      .mounted = d->told(&CardArrival::mounted),
+                      .unmounted = d->told(&CardArrival::unmounted),
+                      .gone = d->told(&CardArrival::gone),
+                      .heldBack = d->told(&CardArrival::heldBack)});
+}
+
+const ContextPtr& AutomationController::context() const {
+    return d->board.context;
+}
+
+DiskWatcher& AutomationController::watcher() {
+    return d->watcher;
+}
+
+const QList<CardItemPtr>& AutomationController::items() const {
+    return d->board.items();
+}
+
+CardItemPtr AutomationController::item(const QUuid& id) const {
+    return d->board.item(id);
+}
+
+qint64 AutomationController::revision() const {
+    return d->board.revision();
+}
+
+const QMap<QUuid, BackupCheck>& AutomationController::recordChecks() const {
+    return d->backups.records;
+}
+
+const QMap<QString, QString>& AutomationController::heldBack() const {
+    return d->arrival.heldBackDisks;
+}
+
+const std::optional<LText>& AutomationController::destinationNote() const {
+    return d->drives.note();
+}
+
+bool AutomationController::devicesInUse() const {
+    return std::any_of(items().begin(), items().end(), [](const CardItemPtr& card) {
+        const CardState& state = card->state();
+        return state.isRunning() || state.queued || state.stage == PipelineStage::detected ||
+               state.checkingExisting;
+    });
+}
+
+TrafficLight AutomationController::levelOf(const CardItemPtr& card) const {
+    const CardState& state = card->state();
+    if (state.isRunning()) return TrafficLight::running;
+    switch (state.stage) {
+        case PipelineStage::waiting:
+            if (state.countdown) return TrafficLight::countdown;
+            return state.knownBackup() && state.backup && state.backup->dataMissing() ? TrafficLight::warning
+                                                                                      : TrafficLight::idle;
+        case PipelineStage::done: {
+            if (!state.result || recordChecks().value(state.result->record.id).dataMissing())
+                return TrafficLight::warning;
+            // The user may have acknowledged something since.
+            const CardRecord& ofRun = state.result->record;
+            const CardRecord record = context()->history->record(ofRun.id).value_or(ofRun);
+            if (record.safeToFormat()) return TrafficLight::safe;
+            return record.status == CardStatus::failed ? TrafficLight::error : TrafficLight::warning;
+        }
+        case PipelineStage::failed:
+            return TrafficLight::error;
+        default:
+            return TrafficLight::idle;
+    }
+}
+
+TrafficLight AutomationController::worstStatus() const {
+    TrafficLight worst = TrafficLight::idle;
+    bool isAllSafe = true;
+    for (const CardItemPtr& card : items()) {
+        worst = std::max(worst, levelOf(card));
+        isAllSafe = isAllSafe && (card->state().isFinished() || card->state().alreadySafe());
+    }
+    // Nobody shall read "all is safe" while a card is not.
+    return worst == TrafficLight::safe && !isAllSafe ? TrafficLight::idle : worst;
+}
+
+bool AutomationController::automationOn() const {
+    return d->preparation.automationOn;
+}
+
+void AutomationController::setAutomationOn(bool on) {
+    if (std::exchange(d->preparation.automationOn, on) != on) d->board.announce();
+}
+
+qint64 AutomationController::countdownSeconds() const {
+    return d->countdowns.seconds;
+}
+
+void AutomationController::setCountdownSeconds(qint64 seconds) {
+    if (std::exchange(d->countdowns.seconds, seconds) != seconds) d->board.announce();
+}
+
+bool AutomationController::blockedByDataLoss() const {
+    return d->preparation.isBlockedByDataLoss();
+}
+
+bool AutomationController::dataLossAccepted() const {
+    return d->preparation.dataLossAccepted;
+}
+
+void AutomationController::setDataLossAccepted(bool accepted) {
+    if (std::exchange(d->preparation.dataLossAccepted, accepted) != accepted) d->board.announce();
+}
+
+void AutomationController::prepare(const CardItemPtr& card) {
+    if (!card->state().queued) d->preparation.prepare(card);
+}
+
+void AutomationController::startNow(const CardItemPtr& card) {
+    d->preparation.start(card);
+}
+
+void AutomationController::startAll() {
+    QList<CardItemPtr> ready = items();
+    ready.removeIf([](const CardItemPtr& card) { return !card->state().readyToStart(); });
+    std::stable_sort(ready.begin(), ready.end(), [](const CardItemPtr& a, const CardItemPtr& b) {
+        return a->state().sortKey() < b->state().sortKey();
+    });
+    for (const CardItemPtr& card : std::as_const(ready)) startNow(card);
+}
+
+void AutomationController::stopCountdown(const CardItemPtr& card) {
+    d->countdowns.stop(card);
+    d->board.change(card, [](CardState& state) { state.countdownStopped = true; });
+}
+
+void AutomationController::change(const CardItemPtr& card, const std::function<void(PlanOverrides&)>& edit) {
+    if (card->state().isRunning() || card->state().queued) return;
+    stopCountdown(card);
+    card->change([&](CardState& state) { edit(state.overrides); });
+    prepare(card);
+}
+
+void AutomationController::setOptions(const CardItemPtr& card,
+                                      const std::function<void(PipelineOptions&)>& edit) {
+    d->board.change(card, [&](CardState& state) { edit(state.options); });
+}
+
+void AutomationController::copyAnyway(const CardItemPtr& card) {
+    d->preparation.copyAnyway(card);
+}
+
+bool AutomationController::canRetry(const CardItemPtr& card) const {
+    return d->retries.canRetry(card);
+}
+
+void AutomationController::retry(const CardItemPtr& card) {
+    d->retries.retry(card);
+}
+
+void AutomationController::cancel(const CardItemPtr& card, bool stopRunningCopy) {
+    const CardState& state = card->state();
+    if (state.isRunning()) {
+        if (!stopRunningCopy) return;
+        const CopyProgress progress = state.progress.value_or(CopyProgress());
+        AppLog::write(u"card %1 stopped by the user (%2, %3 of %4 files)"_s.arg(
+            state.logName(), rawValue(state.stage), QString::number(progress.filesDone),
+            QString::number(progress.filesTotal)));
+        CardNotes& notes = d->board.notes(card);
+        notes.userStopped = true;
+        notes.pipeline->cancel->cancel();
+        return d->board.announce();
+    }
+    d->preparation.stop(card);
+    d->scheduler.remove(card);
+    d->board.change(card, [](CardState& state) {
+        state.queued = false;
+        if (!state.isFinished()) state.stage = PipelineStage::cancelled;
+    });
+}
+
+void AutomationController::skipAnalysis(const CardItemPtr& card) {
+    const auto pipeline = d->board.notes(card).pipeline;
+    if (card->state().stage != PipelineStage::analysing || !pipeline) return;
+    pipeline->cancel->cancel();
+    d->board.change(card, [](CardState& state) {
+        state.message = text("Analyse wird übersprungen …", "Skipping analysis …");
+    });
+}
+
+void AutomationController::remove(const CardItemPtr& card) {
+    if (card->state().isRunning()) return;
+    d->preparation.stop(card);
+    d->scheduler.remove(card);
+    d->board.remove(card);
+}
+
+void AutomationController::addManually(const QString& folder) {
+    d->arrival.addManually(folder);
+}
+
+void AutomationController::mountHeldBack(const QString& bsdName) {
+    dismissHeldBack(bsdName);
+    d->watcher.mountNormally(bsdName);
+}
+
+void AutomationController::dismissHeldBack(const QString& bsdName) {
+    if (d->arrival.heldBackDisks.remove(bsdName)) d->board.announce();
+}
+
+void AutomationController::useAsDestination(const VolumeInfo& volume) {
+    d->drives.use(volume);
+}
+
+void AutomationController::chooseDestinations() {
+    d->drives.choose();
+}
+
+void AutomationController::refreshProtected() {
+    d->drives.refreshProtected();
+}
+
+void AutomationController::recheckBackups(double minInterval) {
+    d->backups.check(minInterval);
+}
+
+QList<QUuid> AutomationController::holdCountdowns() {
+    QList<QUuid> held;
+    for (const CardItemPtr& card : items()) {
+        if (!card->state().countdown) continue;
+        stopCountdown(card);
+        held << card->id();
+    }
+    return held;
+}
+
+void AutomationController::resumeCountdowns(const QList<QUuid>& cards) {
+    if (!automationOn()) return;
+    for (const QUuid& id : cards)
+        if (const CardItemPtr card = item(id);
+            card && card->state().readyToStart() && !card->state().countdown)
+            d->countdowns.start(card);
+}
+
+void AutomationController::showScreenshotDemo(const QList<CardItemPtr>& items) {
+    if (ScreenshotDemo::isOn()) d->board.replace(items);
+}

@@ -1,0 +1,218 @@
+#include "Automation/CardArrival.h"
+
+#include <QDir>
+
+#include "Files/AppLog.h"
+#include "Planning/DestinationPicker.h"
+#include "Platform/Mounts.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto patience = 5s;
+constexpr auto pauseForSilence = 10s;
+// Whatever comes so soon after the start was probably there before.
+constexpr auto launch = 20s;
+constexpr quint64 largestCard = 1'100'000'000'000;
+
+bool isOn(const CardNotes& card, const DiskInfo& disk) {
+    return card.medium && card.medium->device == disk.name && card.medium->medium == disk.medium;
+}
+
+}  // namespace
+
+CardArrival::CardArrival(CardBoard& board, DiskWatcher& watcher, DestinationDrives& drives,
+                         BackupRechecks& backups, CardPreparation& preparation, CopyRetries& retries)
+    : board(board),
+      watcher(watcher),
+      drives(drives),
+      backups(backups),
+      preparation(preparation),
+      retries(retries) {}
+
+bool CardArrival::canBeCard(const VolumeInfo& volume, const QSet<QString>& backupDrives) {
+    if (volume.isRootFileSystem || volume.isTimeMachine) return false;
+    if (volume.isInternal && !volume.isRemovable && !volume.isBuiltInCardSlot()) return false;
+    if (!Mounts::isExternal(volume.mountPath)) return false;
+    return !volume.uuid || !backupDrives.contains(*volume.uuid);
+}
+
+bool CardArrival::isCardSized(const VolumeInfo& volume) {
+    return volume.isDiskImage || ((volume.isExFAT() || volume.isFAT32()) && volume.capacity <= largestCard);
+}
+
+void CardArrival::begin(const QList<DiskInfo>& mounted, bool takeIn) {
+    startedAt = std::chrono::steady_clock::now();
+    for (const DiskInfo& disk : mounted) {
+        present[disk.name] = disk;
+        if (takeIn && Mounts::isExternal(*disk.mountPath)) look(disk, true);
+    }
+}
+
+void CardArrival::mounted(const DiskInfo& disk) {
+    present[disk.name] = disk;
+    if (heldBackDisks.remove(disk.name)) board.announce();
+    const CardMedium medium = CardMedium::of(disk);
+    for (const CardItemPtr& card : board.items()) {
+        CardNotes& notes = board.notes(card);
+        if (!notes.medium || !notes.medium->isSameAs(medium)) continue;
+        notes.medium = medium;
+        notes.isThere = true;
+    }
+    retries.driveCame();
+    backups.check(0);
+    if (!Mounts::isExternal(*disk.mountPath) || board.hasOpen(*disk.mountPath, medium)) return;
+    drives.refreshProtected();
+    look(disk, false);
+}
+
+void CardArrival::look(const DiskInfo& disk, bool atLaunch) {
+    board.ask(
+        [context = board.context, disk, atLaunch, backupDrives = watcher.protectedVolumes()] {
+            return lookAt(*context, disk, atLaunch, backupDrives);
+        },
+        [this, disk, atLaunch](const Look& look) { judge(disk, atLaunch, look); });
+}
+
+CardArrival::Look CardArrival::lookAt(const TallowmereContext& context, const DiskInfo& disk, bool atLaunch,
+                                      const QSet<QString>& backupDrives) {
+    const QString path = *disk.mountPath;
+    Look look{.volume = context.volumes->info(path)};
+    if (!look.volume || !canBeCard(*look.volume, backupDrives)) return look;
+    const VolumeInfo& volume = *look.volume;
+
+    const bool markersOnly = atLaunch || !isCardSized(volume);
+    look.answer = quickCardCheckWithTimeout(path, markersOnly, patience);
+    if (look.answer == CardAnswer::card)
+        look.hasMarkers = markersOnly || quickCardCheckWithTimeout(path, true, patience) == CardAnswer::card;
+    look.canTakeBackups = look.answer == CardAnswer::noCard && !atLaunch &&
+                          DestinationPicker::isCandidate(volume, context.treatDiskImagesAsSeparateDevices(),
+                                                         context.global().neverDestination);
+    return look;
+}
+
+void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
+    const DiskInfo now = present.value(disk.name);
+    if (now.medium != disk.medium || now.mountPath != disk.mountPath) return;
+    if (!look.volume) return lookAgain(disk, atLaunch);
+
+    const VolumeInfo& volume = *look.volume;
+    const QSet<QString> backupDrives = watcher.protectedVolumes();
+    if (volume.uuid && backupDrives.contains(*volume.uuid)) {
+        answered(disk);
+        if (!atLaunch) drives.returned(*volume.uuid);
+        return;
+    }
+    if (!canBeCard(volume, backupDrives)) return;
+    // It may be a slow card. It is left as it is until it can be told.
+    if (look.answer == CardAnswer::none) return lookAgain(disk, atLaunch);
+    answered(disk);
+
+    if (look.answer == CardAnswer::noCard) {
+        if (look.canTakeBackups) drives.connected(*volume.uuid);
+        if (volume.isReadOnly) watcher.remountWritable(disk);
+    } else if (look.hasMarkers && !volume.isReadOnly && !volume.isDiskImage &&
+               watcher.enabledReadOnlyMount() && !watcher.isLeftWritable(disk)) {
+        watcher.remountReadOnly(disk);  // and it comes again
+    } else {
+        add(disk, volume, atLaunch);
+    }
+}
+
+void CardArrival::lookAgain(const DiskInfo& disk, bool atLaunch) {
+    const LText note =
+        text("„%1“ antwortet nicht. Vasterline versucht es weiter.",
+             "“%1” does not answer. Vasterline keeps trying.", disk.volumeName.value_or(disk.name));
+    silent[disk.name] = note;
+    drives.setNote(note);
+    QTimer::singleShot(pauseForSilence, &board, [this, disk, atLaunch] {
+        const DiskInfo now = present.value(disk.name);
+        if (now.medium == disk.medium && now.mountPath == disk.mountPath) look(disk, atLaunch);
+    });
+}
+
+void CardArrival::answered(const DiskInfo& disk) {
+    if (silent.contains(disk.name) && drives.note() == silent.take(disk.name)) drives.setNote(std::nullopt);
+}
+
+void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLaunch) {
+    const CardMedium medium = CardMedium::of(disk);
+    if (board.hasOpen(volume.mountPath, medium)) return;
+    const auto card = std::make_shared<CardItem>(volume.mountPath, disk.name);
+    card->change([&](CardState& state) {
+        state.volume = volume;
+        state.foundAtLaunch = atLaunch || watcher.wasMountedBeforeStart(disk) || !startedAt ||
+                              std::chrono::steady_clock::now() - *startedAt < launch;
+        state.mountedWritable = !volume.isReadOnly && watcher.isLeftWritable(disk);
+    });
+    board.insert(card, medium);
+    if (onDetected) onDetected(card);
+    preparation.prepare(card);
+}
+
+void CardArrival::unmounted(const DiskInfo& disk) {
+    present.remove(disk.name);
+    answered(disk);
+    const auto cards = board.items();
+    for (const CardItemPtr& card : cards) {
+        const CardState& state = card->state();
+        const bool isOurs = isOn(board.notes(card), disk);
+        if (isOurs) board.notes(card).isThere = false;
+        if (state.isRunning()) {
+            if (isOurs)
+                AppLog::write(
+                    u"card %1 pulled while running (%2)"_s.arg(state.logName(), rawValue(state.stage)));
+            for (const MountedDestination& drive : state.prepared->destinations)
+                if (drive.volume.bsdName == disk.name)
+                    AppLog::write(u"drive “%1” disconnected while %2 is running (%3)"_s.arg(
+                        drive.destination.name, state.logName(), rawValue(state.stage)));
+        } else if (isOurs &&
+                   (!state.isFinished() || (state.stage == PipelineStage::failed && !state.result))) {
+            AppLog::write(u"card %1 removed before copying"_s.arg(state.logName()));
+            preparation.stop(card);
+            card->change([](CardState& state) {
+                state.queued = false;
+                state.stage = PipelineStage::cancelled;
+                state.message = text("Karte entfernt", "card removed");
+            });
+        }
+    }
+    board.announce();
+    backups.check(0);
+}
+
+void CardArrival::gone(const DiskInfo& disk) {
+    heldBackDisks.remove(disk.name);
+    unmounted(disk);
+}
+
+void CardArrival::heldBack(const DiskInfo& disk, const QString& reason) {
+    const DiskInfo now = present.value(disk.name);
+    if (now.medium == disk.medium && now.mountPath) return;  // it came late, but it came
+    heldBackDisks[disk.name] = reason;
+    board.announce();
+}
+
+void CardArrival::addManually(const QString& folder) {
+    struct Place {
+        std::optional<VolumeInfo> volume;
+        std::optional<CardMedium> medium;
+    };
+    const QString path = QDir::cleanPath(folder);
+    const auto find = [context = board.context, path] {
+        Place place{.volume = context->volumes->volumeFor(path)};
+        if (place.volume) place.medium = CardMedium::of(*place.volume);
+        return place;
+    };
+    board.ask(find, [this, path](const Place& place) {
+        for (const CardItemPtr& other : board.items())
+            if (other->state().mountPath == path && !other->state().isFinished()) return;
+        const auto device = place.volume ? place.volume->bsdName : std::nullopt;
+        const auto card = std::make_shared<CardItem>(path, device);
+        if (place.volume && place.volume->mountPath == path)
+            card->change([&](CardState& state) { state.volume = place.volume; });
+        board.insert(card, place.medium);
+        preparation.prepare(card);
+    });
+}

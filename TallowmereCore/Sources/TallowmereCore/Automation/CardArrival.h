@@ -1,0 +1,55 @@
+#pragma once
+
+#include "Automation/CardPreparation.h"
+#include "Automation/CopyRetries.h"
+#include "Planning/QuickCardCheck.h"
+
+// Decides for every volume that comes whether it is a camera card, a backup drive or neither. Main thread.
+class CardArrival {
+public:
+    CardArrival(CardBoard& board, DiskWatcher& watcher, DestinationDrives& drives, BackupRechecks& backups,
+                CardPreparation& preparation, CopyRetries& retries);
+
+    void begin(const QList<DiskInfo>& mounted, bool takeIn);  // what was there before us
+    void mounted(const DiskInfo& disk);
+    void unmounted(const DiskInfo& disk);
+    void gone(const DiskInfo& disk);
+    void heldBack(const DiskInfo& disk, const QString& reason);
+
+    // A folder that is copied as if it were a card.
+    void addManually(const QString& folder);
+
+    std::function<void(const CardItemPtr&)> onDetected;
+    QMap<QString, QString> heldBackDisks;  // by device name, with the reason
+
+    // Whether a volume can be a card, by what is known of it.
+    static bool canBeCard(const VolumeInfo& volume, const QSet<QString>& backupDrives);
+    // Such a volume is a card if there is any clip on it.
+    static bool isCardSized(const VolumeInfo& volume);
+
+private:
+    struct Look {
+        std::optional<VolumeInfo> volume;  // none when it does not answer
+        CardAnswer answer = CardAnswer::none;
+        bool hasMarkers = false;
+        bool canTakeBackups = false;
+    };
+    static Look lookAt(const TallowmereContext& context, const DiskInfo& disk, bool atLaunch,
+                       const QSet<QString>& backupDrives);
+
+    void look(const DiskInfo& disk, bool atLaunch);
+    void judge(const DiskInfo& disk, bool atLaunch, const Look& look);
+    void lookAgain(const DiskInfo& disk, bool atLaunch);
+    void answered(const DiskInfo& disk);
+    void add(const DiskInfo& disk, const VolumeInfo& volume, bool atLaunch);
+
+    CardBoard& board;
+    DiskWatcher& watcher;
+    DestinationDrives& drives;
+    BackupRechecks& backups;
+    CardPreparation& preparation;
+    CopyRetries& retries;
+    std::optional<std::chrono::steady_clock::time_point> startedAt;
+    QMap<QString, DiskInfo> present;  // what is mounted now, by device name
+    QMap<QString, LText> silent;      // of these, who does not answer, with the note that says so
+};

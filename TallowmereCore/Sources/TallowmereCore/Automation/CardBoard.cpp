@@ -1,0 +1,78 @@
+#include "Automation/CardBoard.h"
+
+QSet<QString> QueueFacts::cardPaths() const {
+    const std::lock_guard guard(lock);
+    return paths;
+}
+
+void QueueFacts::setCardPaths(const QSet<QString>& paths) {
+    const std::lock_guard guard(lock);
+    this->paths = paths;
+}
+
+QList<QString> QueueFacts::freshDrives() const {
+    const std::lock_guard guard(lock);
+    return fresh;
+}
+
+void QueueFacts::addFreshDrive(const QString& uuid) {
+    const std::lock_guard guard(lock);
+    fresh.removeAll(uuid);
+    fresh << uuid;
+}
+
+CardBoard::CardBoard(ContextPtr context, CardSteps steps)
+    : context(std::move(context)), steps(std::move(steps)) {}
+
+CardItemPtr CardBoard::item(const QUuid& id) const {
+    for (const CardItemPtr& card : cards)
+        if (card->id() == id) return card;
+    return nullptr;
+}
+
+void CardBoard::insert(const CardItemPtr& card, const std::optional<CardMedium>& medium) {
+    cards.prepend(card);
+    notes(card).medium = medium;
+    publish();
+}
+
+void CardBoard::remove(const CardItemPtr& card) {
+    const CardItemPtr kept = card;  // the argument may be the list's own
+    cards.removeAll(kept);
+    notesByID.remove(kept->id());
+    publish();
+}
+
+void CardBoard::replace(const QList<CardItemPtr>& items) {
+    cards = items;
+    notesByID.clear();
+    publish();
+}
+
+bool CardBoard::hasOpen(const QString& path, const std::optional<CardMedium>& medium) const {
+    return std::any_of(cards.begin(), cards.end(), [&](const CardItemPtr& card) {
+        const CardState& state = card->state();
+        if (state.mountPath != path || state.stage == PipelineStage::done ||
+            state.stage == PipelineStage::cancelled)
+            return false;
+        const auto known = notesByID.value(card->id()).medium;
+        return !known || !medium || known->isSameAs(*medium);
+    });
+}
+
+void CardBoard::change(const CardItemPtr& card, const std::function<void(CardState&)>& edit) {
+    card->change(edit);
+    announce();
+}
+
+void CardBoard::announce() {
+    ++revision_;
+    emit changed();
+}
+
+void CardBoard::publish() {
+    QSet<QString> paths;
+    for (const CardItemPtr& card : std::as_const(cards)) paths << card->state().mountPath;
+    facts->setCardPaths(paths);
+    announce();
+}

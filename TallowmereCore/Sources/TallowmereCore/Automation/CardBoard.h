@@ -1,0 +1,79 @@
+#pragma once
+
+#include <QPointer>
+#include <thread>
+
+#include "Automation/CardItem.h"
+#include "Automation/CardMedium.h"
+#include "Automation/CardSteps.h"
+#include "Support/MainThread.h"
+
+// What the queue's workers need to know of it. They never wait for the main thread.
+class QueueFacts {
+public:
+    QSet<QString> cardPaths() const;
+    void setCardPaths(const QSet<QString>& paths);
+    QList<QString> freshDrives() const;  // the UUIDs of drives connected while we run, the latest last
+    void addFreshDrive(const QString& uuid);
+
+private:
+    mutable std::mutex lock;  // guards what follows
+    QSet<QString> paths;
+    QList<QString> fresh;
+};
+
+// What only the queue knows of a card.
+struct CardNotes {
+    std::shared_ptr<CardPipeline> pipeline;  // of its latest preparation
+    std::shared_ptr<CancelToken> search;     // of the search for its copies that is under way
+    std::optional<CardMedium> medium;        // that holds it; none on the system's own disk
+    bool isThere = true;                     // that medium is mounted
+    bool isRunning = false;                  // from the start of its run until the result has come
+    bool userStopped = false;                // the run that ends or has ended
+    bool startWhenReady = false;             // without a countdown
+    bool retryScheduled = false;
+    int autoRetries = 0;
+};
+
+// The cards, shared by the parts of the queue. Lives on the main thread.
+class CardBoard : public Observable {
+public:
+    CardBoard(ContextPtr context, CardSteps steps);
+
+    const ContextPtr context;
+    const CardSteps steps;
+    const std::shared_ptr<QueueFacts> facts = std::make_shared<QueueFacts>();
+
+    const QList<CardItemPtr>& items() const { return cards; }
+    CardItemPtr item(const QUuid& id) const;
+    CardNotes& notes(const CardItemPtr& card) { return notesByID[card->id()]; }
+    void insert(const CardItemPtr& card, const std::optional<CardMedium>& medium);
+    void remove(const CardItemPtr& card);
+    void replace(const QList<CardItemPtr>& items);
+
+    // An unfinished card, or one that failed, at this place.
+    bool hasOpen(const QString& path, const std::optional<CardMedium>& medium) const;
+
+    // Changes a card and announces it.
+    void change(const CardItemPtr& card, const std::function<void(CardState&)>& edit);
+    void announce();
+    qint64 revision() const { return revision_; }
+
+    // Does `work` on a thread of its own, which may wait for a disk for ever, and hands its answer to `then`
+    // on the main thread.
+    template <class Work, class Then>
+    void ask(Work work, Then then) {
+        std::thread([board = QPointer<CardBoard>(this), work = std::move(work),
+                     then = std::move(then)]() mutable {
+            auto answer = work();
+            MainThread::post(board, [then = std::move(then), answer = std::move(answer)] { then(answer); });
+        }).detach();
+    }
+
+private:
+    void publish();
+
+    QList<CardItemPtr> cards;  // the newest first
+    QMap<QUuid, CardNotes> notesByID;
+    qint64 revision_ = 0;
+};

@@ -1,0 +1,90 @@
+#include "Automation/CopyRetries.h"
+
+#include "Files/AppLog.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int mostAutoRetries = 2;
+constexpr auto pauseForDrives = 10s;
+
+bool lostADrive(const PipelineResult& result) {
+    return std::any_of(result.issues.begin(), result.issues.end(),
+                       [](const Issue& issue) { return issue.code == u"dest-offline"_s; });
+}
+
+}  // namespace
+
+bool CopyRetries::canRetry(const CardItemPtr& card) const {
+    const CardState& state = card->state();
+    if (!board.item(card->id()) || !state.isFinished() || !state.result ||
+        state.result->record.status == CardStatus::verified || !board.notes(card).isThere)
+        return false;
+    // The card was inserted again, and is in the queue a second time.
+    return std::none_of(board.items().begin(), board.items().end(), [&](const CardItemPtr& other) {
+        return other != card && other->state().mountPath == state.mountPath && !other->state().isFinished();
+    });
+}
+
+void CopyRetries::retry(const CardItemPtr& card) {
+    if (!canRetry(card)) return;
+    AppLog::write(u"card %1 resumed"_s.arg(card->state().logName()));
+    board.notes(card).startWhenReady = true;
+    card->change([](CardState& state) {
+        state.result.reset();
+        state.progress.reset();
+        state.progressAt.reset();
+        state.countdownStopped = true;
+        state.allowDuplicate = true;
+        // What is missing is added to the folder that the last attempt has begun.
+        state.overrides.existingFolder = ExistingFolderChoice::addMissing;
+        if (!state.overrides.freshCopy.value_or(false)) return;
+        state.overrides.folderName.reset();
+        if (state.prepared && !state.prepared->plan.rollComponents.isEmpty())
+            state.overrides.folderName = state.prepared->plan.rollComponents.last();
+    });
+    preparation.prepare(card);
+}
+
+void CopyRetries::runEnded(const CardItemPtr& card) {
+    offer(card, text("Eine Platte war kurz weg. Die Kopie setzt in 10 Sekunden selbst fort.",
+                     "A drive dropped out for a moment. The copy resumes by itself in 10 seconds."));
+}
+
+void CopyRetries::driveCame() {
+    for (const CardItemPtr& card : board.items())
+        offer(card, text("Die Platte ist wieder da. Die Kopie setzt in 10 Sekunden selbst fort.",
+                         "The drive is back. The copy resumes by itself in 10 seconds."));
+}
+
+bool CopyRetries::mayRetryByItself(const CardItemPtr& card) {
+    const CardNotes& notes = board.notes(card);
+    return canRetry(card) && lostADrive(*card->state().result) && card->state().prepared &&
+           !notes.userStopped && !notes.retryScheduled && notes.autoRetries < mostAutoRetries;
+}
+
+// Once all its drives are there.
+void CopyRetries::offer(const CardItemPtr& card, const LText& message) {
+    if (!mayRetryByItself(card)) return;
+    QList<CardMedium> drives;
+    for (const MountedDestination& drive : card->state().prepared->destinations)
+        drives << CardMedium{drive.volume.mountPath, drive.volume.uuid};
+    const auto allThere = [drives] {
+        return std::all_of(drives.begin(), drives.end(), std::mem_fn(&CardMedium::isMounted));
+    };
+    board.ask(allThere, [this, id = card->id(), message](bool areThere) {
+        const CardItemPtr card = board.item(id);
+        if (!areThere || !card || !mayRetryByItself(card)) return;
+        CardNotes& notes = board.notes(card);
+        ++notes.autoRetries;
+        notes.retryScheduled = true;
+        board.change(card, [&](CardState& state) { state.message = message; });
+        QTimer::singleShot(pauseForDrives, &board, [this, id] {
+            const CardItemPtr card = board.item(id);
+            if (!card) return;
+            board.notes(card).retryScheduled = false;
+            retry(card);
+        });
+    });
+}

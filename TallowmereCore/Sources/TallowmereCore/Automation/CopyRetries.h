@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Automation/CardPreparation.h"
+
+// Goes on with copies that did not get everything done: by itself when a drive had dropped out, or when the
+// user asks for it. Main thread.
+class CopyRetries {
+public:
+    CopyRetries(CardBoard& board, CardPreparation& preparation) : board(board), preparation(preparation) {}
+
+    bool canRetry(const CardItemPtr& card) const;
+    void retry(const CardItemPtr& card);
+
+    void runEnded(const CardItemPtr& card);
+    void driveCame();
+
+private:
+    void offer(const CardItemPtr& card, const LText& message);
+    bool mayRetryByItself(const CardItemPtr& card);
+
+    CardBoard& board;
+    CardPreparation& preparation;
+};

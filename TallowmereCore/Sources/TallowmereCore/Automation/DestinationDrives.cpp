@@ -1,0 +1,121 @@
+#include "Automation/DestinationDrives.h"
+
+#include "Automation/AutoDestinations.h"
+#include "Automation/QueueThreads.h"
+#include "Planning/DestinationPicker.h"
+
+namespace {
+
+// A drive is there that the card was planned without, or at another place.
+bool lacksOne(const PreparedCard& card, const QList<MountedDestination>& drives) {
+    return std::any_of(drives.begin(), drives.end(), [&](const MountedDestination& drive) {
+        return std::none_of(card.destinations.begin(), card.destinations.end(),
+                            [&](const MountedDestination& planned) {
+                                return planned.volume.uuid == drive.volume.uuid &&
+                                       planned.volume.mountPath == drive.volume.mountPath;
+                            });
+    });
+}
+
+}  // namespace
+
+DestinationDrives::DestinationDrives(CardBoard& board, DiskWatcher& watcher,
+                                     std::function<void(const CardItemPtr&)> prepareAgain)
+    : board(board), watcher(watcher), prepareAgain(std::move(prepareAgain)) {}
+
+void DestinationDrives::refreshProtected() {
+    QSet<QString> uuids;
+    for (const Project& project : board.context->projects->projects())
+        for (const ProjectDestination& drive : project.destinations) uuids << drive.volumeUUID;
+    // Also those whose copies no longer count.
+    const auto copies = board.context->history->copyPathsByVolume();
+    for (auto volume = copies.begin(); volume != copies.end(); ++volume) uuids << volume.key();
+    uuids.remove(QString());
+    watcher.setProtectedVolumes(uuids);
+}
+
+void DestinationDrives::connected(const QString& volumeUUID) {
+    board.facts->addFreshDrive(volumeUUID);
+    if (board.context->global().autoDestinations) choose();
+}
+
+void DestinationDrives::returned(const QString& volumeUUID) {
+    const auto project = board.context->projects->active();
+    if (!project) return;
+    const bool isOurs = std::any_of(
+        project->destinations.begin(), project->destinations.end(),
+        [&](const ProjectDestination& destination) { return destination.volumeUUID == volumeUUID; });
+    if (!isOurs) return;
+    run([context = board.context, project = *project] {
+        return Outcome{.drives = context->mountedDestinations(project)};
+    });
+}
+
+void DestinationDrives::choose() {
+    const auto project = board.context->projects->active();
+    run([context = board.context, facts = board.facts, id = project ? project->id : QUuid()] {
+        Outcome outcome;
+        outcome.hasChanged = AutoDestinations::assign(*context, *facts, id, 0);
+        if (const auto project = context->projects->project(id))
+            outcome.drives = context->mountedDestinations(*project);
+        return outcome;
+    });
+}
+
+void DestinationDrives::use(const VolumeInfo& volume) {
+    const auto project = board.context->projects->active();
+    if (!volume.uuid || !project)
+        return setNote(text("Zuerst ein Projekt anlegen.", "Create a project first."));
+    setNote(std::nullopt);
+    run([context = board.context, facts = board.facts, id = project->id, volume] {
+        Outcome outcome;
+        if (!DestinationPicker::isCandidate(volume, context->treatDiskImagesAsSeparateDevices(),
+                                            context->global().neverDestination)) {
+            outcome.refusal = text(
+                "„%1“ kann kein Ziel sein: Karte, Kameraordner, schreibgeschützt, zu klein oder in den "
+                "Einstellungen gesperrt.",
+                "“%1” cannot be a destination: card, camera folders, read-only, too small or blocked in "
+                "Settings.",
+                volume.name);
+            return outcome;
+        }
+        context->projects->mutate(id, [&](Project& stored) {
+            for (const ProjectDestination& drive : std::as_const(stored.destinations))
+                if (drive.volumeUUID == volume.uuid) return;
+            stored.destinations << AutoDestinations::destinationOn(volume);
+        });
+        AutoDestinations::assign(*context, *facts, id, 0);
+        outcome.hasChanged = true;
+        if (const auto project = context->projects->project(id))
+            outcome.drives = context->mountedDestinations(*project);
+        return outcome;
+    });
+}
+
+// One after the other, and before the cards that are prepared next.
+void DestinationDrives::run(const std::function<Outcome()>& work) {
+    QueueThreads::prepare().async([this, alive = QPointer<CardBoard>(&board), work] {
+        MainThread::post(alive, [this, outcome = work()] { finish(outcome); });
+    });
+}
+
+void DestinationDrives::finish(const Outcome& outcome) {
+    if (outcome.refusal) return setNote(outcome.refusal);
+    if (outcome.hasChanged) projectChanged();
+    const auto cards = board.items();
+    for (const CardItemPtr& card : cards) {
+        const CardState& state = card->state();
+        const bool failedEarly = state.stage == PipelineStage::failed && !state.result;
+        const bool waits = state.stage == PipelineStage::waiting && state.prepared;
+        if (failedEarly || (waits && lacksOne(*state.prepared, outcome.drives))) prepareAgain(card);
+    }
+}
+
+void DestinationDrives::projectChanged() {
+    refreshProtected();
+    if (onProjectChanged) onProjectChanged();
+}
+
+void DestinationDrives::setNote(const std::optional<LText>& note) {
+    if (std::exchange(note_, note) != note) board.announce();
+}
