@@ -4,6 +4,7 @@
 
 #include "DayClosing.h"
 #include "History/FootageIndex.h"
+#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
 #include "MHL/MHLVerifier.h"
@@ -27,11 +28,11 @@ TEST_F(CardJourney, FromTheCameraToSafeAndBack) {
     NEEDS_DISKS();
     TestDrive card({.name = "A001", .fileSystem = "exfat"});
     TestDrive driveA({.name = "FILM_A", .fileSystem = "exfat"}), driveB({.name = "FILM_B"});
-    film.shoot(card, "A001C001_260301AB", 1, 20);
+    film.shoot(card.path(), "A001C001_260301AB", 1, 20);
     TestFiles::make(card.path(), {{"XDROOT/Ünïcode.BIN", 0}, {"XDROOT/Sub/"}});
     const auto onCard = TestFiles::listing(card.path());
 
-    const PipelineResult result = film.offload(card, {&driveA, &driveB});
+    const PipelineResult result = film.offload(card.path(), {driveA.path(), driveB.path()});
     const CardRecord first = result.record;
     EXPECT_EQ(whyNotSafe(first), "");
     EXPECT_TRUE(first.safeToFormat());
@@ -59,7 +60,8 @@ TEST_F(CardJourney, FromTheCameraToSafeAndBack) {
     EXPECT_EQ(hits[0].places[1].present, true);
 
     // Inserted again, nothing is left to do.
-    EXPECT_EQ(film.prepare(card, {&driveA, &driveB}).plan.unchangedSafeRecord()->id, first.id);
+    EXPECT_EQ(film.prepare(card.path(), {driveA.path(), driveB.path()}).plan.unchangedSafeRecord()->id,
+              first.id);
 
     // Years later a byte has changed on one drive.
     QByteArray bytes = TestFiles::read(roll + '/' + clip);
@@ -72,8 +74,8 @@ TEST_F(CardJourney, FromTheCameraToSafeAndBack) {
 
     // More is shot, and only one drive is there for the copy. The card keeps its folder.
     driveB.eject();
-    film.shoot(card, "A001C002_260301AB", 2);
-    const CardRecord second = film.offload(card, {&driveA}).record;
+    film.shoot(card.path(), "A001C002_260301AB", 2);
+    const CardRecord second = film.offload(card.path(), {driveA.path()}).record;
     EXPECT_EQ(second.id, first.id);
     EXPECT_EQ(whyNotSafe(second), "only 1 of 2 copies verified");
     EXPECT_EQ(second.copies[0].rollPath, first.copies[0].rollPath);
@@ -83,11 +85,11 @@ TEST_F(CardJourney, GoesOnAfterAnInterruption) {
     NEEDS_DISKS();
     TestDrive card({.name = "A001", .fileSystem = "exfat"}), other({.name = "A001b"});
     TestDrive driveA({.name = "FILM_A", .fileSystem = "exfat"}), driveB({.name = "FILM_B"});
-    film.shoot(card, "A001C001_260301AB", 1);
-    film.shoot(card, "A001C002_260301AB", 2, 20);
+    film.shoot(card.path(), "A001C001_260301AB", 1);
+    film.shoot(card.path(), "A001C002_260301AB", 2, 20);
 
-    const PipelineResult stopped =
-        film.offload(card, {&driveA, &driveB}, [](CardPipeline& pipeline, const PipelineEvent& event) {
+    const PipelineResult stopped = film.offload(
+        card.path(), {driveA.path(), driveB.path()}, [](CardPipeline& pipeline, const PipelineEvent& event) {
             if (event.progress && event.progress->currentFile == u"XDROOT/Clip/A001C002_260301AB.MXF")
                 pipeline.cancel->cancel();
         });
@@ -95,14 +97,14 @@ TEST_F(CardJourney, GoesOnAfterAnInterruption) {
     EXPECT_TRUE(stopped.record.copies.isEmpty());
 
     // Meanwhile another card comes, whose clips bear the same names.
-    film.shoot(other, "A001C001_260301AB", 3, 8);
-    const CardRecord second = film.offload(other, {&driveA, &driveB}).record;
+    film.shoot(other.path(), "A001C001_260301AB", 3, 8);
+    const CardRecord second = film.offload(other.path(), {driveA.path(), driveB.path()}).record;
     EXPECT_EQ(second.rollFolder->last(), "A001_2");
 
     card.eject();
     card.connect();
     film.restart();
-    const PreparedCard again = film.prepare(card, {&driveA, &driveB});
+    const PreparedCard again = film.prepare(card.path(), {driveA.path(), driveB.path()});
     ASSERT_TRUE(again.plan.resumed);
     EXPECT_GT(again.plan.resumed->matchedFiles, 0);
     EXPECT_EQ(again.plan.rollComponents, stopped.record.rollFolder);

@@ -6,12 +6,12 @@
 #include "Reports/ReportPDF.h"
 #include "Volumes/SystemVolumeProvider.h"
 
-TestProduction::TestProduction() : projectID(QUuid::createUuid()) {
-    AppPaths::setOverride(support.path());
+TestProduction::TestProduction(const QString& supportFolder)
+    : support(supportFolder.isEmpty() ? ownSupport.path() : supportFolder) {
+    AppPaths::setOverride(support);
     restart();
-    Project project(u"Was nun?"_s);
-    project.id = projectID;
-    context->projects->add(project, true);
+    if (!context->projects->active()) context->projects->add(Project(u"Was nun?"_s), true);
+    projectID = context->projects->active()->id;
 }
 
 TestProduction::~TestProduction() {
@@ -26,30 +26,30 @@ void TestProduction::restart() {
         context->history->flush();
     }
     context = std::make_shared<TallowmereContext>(
-        std::make_shared<ProjectStore>(support.path(u"projects.json"_s)),
-        std::make_shared<History>(support.path(u"history.json"_s)),
-        std::make_shared<JobStore>(support.path(u"Jobs"_s)), std::make_shared<SystemVolumeProvider>(),
+        std::make_shared<ProjectStore>(support + u"/projects.json"_s),
+        std::make_shared<History>(support + u"/history.json"_s),
+        std::make_shared<JobStore>(support + u"/Jobs"_s), std::make_shared<SystemVolumeProvider>(),
         std::make_shared<SystemClock>(), ReportPDF::renderFromAnyThread);
     context->setTreatDiskImagesAsSeparateDevices(true);
     context->history->closeInterrupted();
 }
 
-void TestProduction::shoot(const TestDrive& card, const QString& clip, int seed, int megabits) {
-    CameraFiles::makeSonyClip(card.path(), clip);
-    TestClips::make(card.path(u"XDROOT/Clip/%1.MXF"_s.arg(clip)),
+void TestProduction::shoot(const QString& card, const QString& clip, int seed, int megabits) {
+    CameraFiles::makeSonyClip(card, clip);
+    TestClips::make(u"%1/XDROOT/Clip/%2.MXF"_s.arg(card, clip),
                     u"-vf hue=h=%1 -c:v mpeg2video -b:v %2M -minrate %2M -maxrate %2M -bufsize 4M "
                     "-c:a pcm_s16le"_s.arg(QString::number(seed * 40), QString::number(megabits)));
 }
 
-PreparedCard TestProduction::prepare(const TestDrive& card, const Drives& drives,
+PreparedCard TestProduction::prepare(const QString& card, const QStringList& drives,
                                      const PlanOverrides& overrides) {
     context->projects->mutate(projectID, [&](Project& project) {
         const auto known = project.destinations;
         project.destinations.clear();
-        for (const TestDrive* drive : drives) {
-            const VolumeInfo volume = *context->volumes->volumeFor(drive->path());
+        for (const QString& drive : drives) {
+            const VolumeInfo volume = *context->volumes->volumeFor(drive);
             ProjectDestination destination{
-                .volumeUUID = *volume.uuid, .name = volume.name, .physicalIdentity = volume.physicalIdentity};
+                .volumeUUID = volume.id(), .name = volume.name, .physicalIdentity = volume.physicalIdentity};
             for (const ProjectDestination& before : known)
                 if (before.volumeUUID == destination.volumeUUID) destination = before;
             project.destinations << destination;
@@ -57,7 +57,7 @@ PreparedCard TestProduction::prepare(const TestDrive& card, const Drives& drives
     });
     CardPipeline pipeline(context);
     pipeline.patience = patience;
-    return pipeline.prepare(card.path(), context->volumes->volumeFor(card.path()), projectID, overrides);
+    return pipeline.prepare(card, context->volumes->volumeFor(card), projectID, overrides);
 }
 
 PipelineResult TestProduction::run(const PreparedCard& card, const PipelineOptions& options,
@@ -68,6 +68,7 @@ PipelineResult TestProduction::run(const PreparedCard& card, const PipelineOptio
     return pipeline.run(card, options);
 }
 
-PipelineResult TestProduction::offload(const TestDrive& card, const Drives& drives, const OnEvent& onEvent) {
+PipelineResult TestProduction::offload(const QString& card, const QStringList& drives,
+                                       const OnEvent& onEvent) {
     return run(prepare(card, drives), {}, onEvent);
 }

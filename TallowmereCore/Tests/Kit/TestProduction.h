@@ -2,43 +2,42 @@
 
 #include "Automation/CardPipeline.h"
 #include "Kit/TemporaryFolder.h"
-#include "Kit/TestDrive.h"
 
 // A production whose cards take the road through the whole core, as in the application. Its drives are disk
 // images that stand for real ones.
 //
 //     TestProduction film;
-//     TestProduction::shoot(card, "A001C001_260301AB");
-//     const PipelineResult result = film.offload(card, {&driveA, &driveB});
+//     film.shoot(card.path(), "A001C001_260301AB");
+//     const PipelineResult result = film.offload(card.path(), {driveA.path(), driveB.path()});
 class TestProduction {
 public:
-    using Drives = QList<const TestDrive*>;
     using OnEvent = std::function<void(CardPipeline&, const PipelineEvent&)>;
 
-    TestProduction();
+    // Without a folder, the application starts for the first time.
+    explicit TestProduction(const QString& supportFolder = {});
     ~TestProduction();
     TestProduction(const TestProduction&) = delete;
     TestProduction& operator=(const TestProduction&) = delete;
 
-    // A clip of a Sony camera that can be played, 10 kB to 3 MB for each second. Clips with different seeds
-    // have different pictures.
-    static void shoot(const TestDrive& card, const QString& clip, int seed = 0, int megabits = 4);
+    // A clip of a Sony camera that can be played: two seconds. Another seed gives other pictures.
+    static void shoot(const QString& card, const QString& clip, int seed = 0, int megabits = 4);
 
     Project project() const { return *context->projects->project(projectID); }
     CardRecord record(const QUuid& id) const { return *context->history->record(id); }
 
-    PreparedCard prepare(const TestDrive& card, const Drives& drives, const PlanOverrides& overrides = {});
+    PreparedCard prepare(const QString& card, const QStringList& drives, const PlanOverrides& overrides = {});
     PipelineResult run(const PreparedCard& card, const PipelineOptions& options = {},
                        const OnEvent& onEvent = nullptr);
-    PipelineResult offload(const TestDrive& card, const Drives& drives, const OnEvent& onEvent = nullptr);
+    PipelineResult offload(const QString& card, const QStringList& drives, const OnEvent& onEvent = nullptr);
 
-    // What a new start of the application finds.
+    // What the application finds when it starts again.
     void restart();
 
     std::chrono::duration<double> patience{devicePatience};
     ContextPtr context;
 
 private:
-    const TemporaryFolder support;
-    const QUuid projectID;
+    const TemporaryFolder ownSupport;
+    const QString support;
+    QUuid projectID;
 };

@@ -212,7 +212,7 @@ void CardRun::writeHashLists() {
         else
             listed.destinations << destination;
     }
-    const auto written = MHLJob::write(listed, context->creator(), *context->clock);
+    const auto written = MHLJob::write(listed, context->creator(), *context->clock, pipeline.patience);
     hashLists.insert(written.destinations);
     issues << written.issues;
 
@@ -257,7 +257,7 @@ void CardRun::noteCopies() {
         stored.totalBytes = job.totalBytes();
         stored.clipCount = plan.card.clips.size();
         noteVerdicts(stored);
-        stored.status = status();
+        // It is still "copying": nobody shall format a card while its clips are being tested.
     });
 }
 

@@ -22,11 +22,11 @@ void CardRun::writeReport() {
         CardReport::build(*project, record, job, clips.metadata, record.clipTests, clips.stills,
                           clips.comparisons, std::nullopt, context->clock->now());
     const auto pdf = context->pdfRenderer ? context->pdfRenderer(ReportHTML::card(page)) : std::nullopt;
-    report = ReportWriter::writeCard(page, reportFolders(), project->name, pdf);
-    for (Drive& drive : drives) {
+    report = ReportWriter::writeCard(page, reportFolders(), project->name, pdf, pipeline.patience);
+    for (Drive& drive : drives) {  // one that hangs is not waited for again and again
         const auto isThere = [&](const QString& file) { return Paths::liesIn(file, drive.folders.reports); };
         if (!drive.failure && std::ranges::none_of(report.files, isThere))
-            drive.failure = u"no report could be written"_s;  // one that hangs costs a minute each time
+            drive.failure = u"no report could be written"_s;
     }
     save([&](CardRecord& stored) {
         stored.reportFiles = report.files;

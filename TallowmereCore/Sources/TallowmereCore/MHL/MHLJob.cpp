@@ -18,7 +18,6 @@
 #include "Support/Paths.h"
 #include "Support/ReadFile.h"
 #include "Support/SimpleXML.h"
-#include "Support/TimedCall.h"
 #include "Volumes/VolumeFolder.h"
 
 namespace {
@@ -162,7 +161,8 @@ Issue contradictionIssue(const QStringList& files) {
 
 }  // namespace
 
-MHLJob::Result MHLJob::write(const JobState& job, const MHLCreator& creator, const Clock& clock) {
+MHLJob::Result MHLJob::write(const JobState& job, const MHLCreator& creator, const Clock& clock,
+                             std::chrono::duration<double> patience) {
     Result result;
     QStringList contradictions;
     const auto shared = std::make_shared<const JobState>(job);
@@ -171,7 +171,7 @@ MHLJob::Result MHLJob::write(const JobState& job, const MHLCreator& creator, con
         written = {};
         try {
             const auto lists = callWhileAlive(
-                devicePatience, [shared, &destination, creator, now = clock.now()](Heartbeat& heart) {
+                patience, [shared, &destination, creator, now = clock.now()](Heartbeat& heart) {
                     Lists lists(*shared, destination, now, heart);
                     const QString file = lists.write(creator);
                     return std::pair(file, lists.contradictions);

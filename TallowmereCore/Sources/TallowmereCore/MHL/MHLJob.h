@@ -3,6 +3,7 @@
 #include "Engine/JobState.h"
 #include "MHL/MHLCreator.h"
 #include "Support/Clock.h"
+#include "Support/TimedCall.h"
 
 // Turns a finished copy job into hash lists on every destination. Reads no footage: the checksums are those
 // that the copy took from the card.
@@ -21,7 +22,8 @@ struct Result {
 };
 
 // Never throws; a drive that fails or hangs does not keep the others from their lists.
-Result write(const JobState& job, const MHLCreator& creator, const Clock& clock);
+Result write(const JobState& job, const MHLCreator& creator, const Clock& clock,
+             std::chrono::duration<double> patience = devicePatience);
 
 // Brings the lists that came with the card. False when the source has none of its own, whatever its folders
 // have.

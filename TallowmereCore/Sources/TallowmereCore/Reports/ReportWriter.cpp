@@ -10,10 +10,11 @@
 #include "Support/JSON.h"
 #include "Support/Paths.h"
 #include "Support/ReadFile.h"
-#include "Support/TimedCall.h"
 #include "Volumes/VolumeFolder.h"
 
 namespace {
+
+using Patience = std::chrono::duration<double>;
 
 struct File {
     QString ending;  // of its name
@@ -25,12 +26,12 @@ void logFailure(const QString& file, const QString& reason) {
 }
 
 // Replaces an earlier one. False when it was not written in time.
-bool save(const QString& folder, const QString& name, const QByteArray& content) {
+bool save(const QString& folder, const QString& name, const QByteArray& content, Patience patience) {
     // A drive that wakes up much later must not replace a newer report.
     const auto isAwaited = std::make_shared<std::atomic<bool>>(true);
     const QString path = folder + u'/' + name;
     try {
-        const auto isWritten = callWithin(devicePatience, [=] {
+        const auto isWritten = callWithin(patience, [=] {
             const HeldFolder place = VolumeFolder::make(folder, {});
             WholeFile file(place, name);
             file.write(content);
@@ -46,17 +47,17 @@ bool save(const QString& folder, const QString& name, const QByteArray& content)
     }
 }
 
-void write(const QList<File>& files, const QString& base, const QList<QString>& folders,
+void write(const QList<File>& files, const QString& base, const QList<QString>& folders, Patience patience,
            WrittenReport& written) {
     for (const File& file : files) {
         const QString hash = SHA256::hex(file.content);
         for (const QString& folder : folders) {
             const QString name = base + file.ending;
-            if (!save(folder, name, file.content)) continue;
+            if (!save(folder, name, file.content, patience)) continue;
             const QString path = folder + u'/' + name;
             written.files << path;
             written.sha256[path] = hash;
-            callWithin(devicePatience, [folder] {
+            callWithin(patience, [folder] {
                 AppleDouble::sweep(folder, false);
                 AppleDouble::sweepAncestors(folder);
             });
@@ -80,11 +81,12 @@ void addJSON(const Report& report, QList<File>& files) {
 
 // People get one file on each drive, the local folder gets all of them.
 WrittenReport writeAll(QList<File> files, const std::optional<QByteArray>& pdf, const QString& base,
-                       const QList<QString>& reportDirs, const std::optional<QString>& local) {
+                       const QList<QString>& reportDirs, const std::optional<QString>& local,
+                       Patience patience) {
     if (pdf) files << File{u".pdf"_s, *pdf};
     WrittenReport written;
-    write({pdf ? files.last() : files.first()}, base, reportDirs, written);
-    if (local) write(files, base, {*local}, written);
+    write({pdf ? files.last() : files.first()}, base, reportDirs, patience, written);
+    if (local) write(files, base, {*local}, patience, written);
     return written;
 }
 
@@ -147,7 +149,8 @@ std::optional<QString> ReportWriter::dayFolder(const QString& project, const QSt
 }
 
 WrittenReport ReportWriter::writeCard(const CardReport& report, const QList<QString>& reportDirs,
-                                      const QString& project, const std::optional<QByteArray>& pdf) {
+                                      const QString& project, const std::optional<QByteArray>& pdf,
+                                      Patience patience) {
     static CardNames names;
     const auto local = dayFolder(project, report.day);
     const QString name = names.choose(report, local.value_or(QString()));
@@ -157,7 +160,7 @@ WrittenReport ReportWriter::writeCard(const CardReport& report, const QList<QStr
     addJSON(withoutStills, files);
     files << File{u".csv"_s, MetadataExport::clipCSV(report).toUtf8()};
     WrittenReport written =
-        writeAll(files, pdf, name + suffix(Kind::card, report.language), reportDirs, local);
+        writeAll(files, pdf, name + suffix(Kind::card, report.language), reportDirs, local, patience);
     written.cardName = name;
     return written;
 }
@@ -168,7 +171,7 @@ WrittenReport ReportWriter::writeDay(const DayReport& report, const QList<QStrin
     addJSON(report, files);
     const QString name = u"DT%1_"_s.arg(report.dayNumber, 2, 10, QLatin1Char('0')) + report.day;
     return writeAll(files, pdf, baseName(Kind::day, name, report.language), reportDirs,
-                    dayFolder(report.project, report.day));
+                    dayFolder(report.project, report.day), devicePatience);
 }
 
 QList<QString> ReportWriter::writeExports(const QList<ExportClip>& clips, const QList<QString>& dirs,
@@ -180,7 +183,8 @@ QList<QString> ReportWriter::writeExports(const QList<ExportClip>& clips, const 
     QList<QString> written;
     for (const QString& folder : dirs)
         for (const File& list : lists)
-            if (save(folder, base + list.ending, list.content)) written << folder + u'/' + base + list.ending;
+            if (save(folder, base + list.ending, list.content, devicePatience))
+                written << folder + u'/' + base + list.ending;
     return written;
 }
 

@@ -3,6 +3,7 @@
 #include "Reports/CardReport.h"
 #include "Reports/DayReport.h"
 #include "Reports/MetadataExport.h"
+#include "Support/TimedCall.h"
 
 // What was written. A file that could not be written is in neither.
 struct WrittenReport {
@@ -15,7 +16,7 @@ struct WrittenReport {
 // when there is none) into the report folder of every drive. Never throws; what went wrong is in the log.
 //
 // Writing again replaces. A drive that is not mounted gets no folder, and one that hangs keeps nobody waiting
-// for longer than a minute. So never on the main thread.
+// for longer than the patience. So never on the main thread.
 namespace ReportWriter {
 
 QString localRoot();
@@ -23,7 +24,8 @@ QString localRoot();
 std::optional<QString> dayFolder(const QString& project, const QString& day);
 
 WrittenReport writeCard(const CardReport& report, const QList<QString>& reportDirs, const QString& project,
-                        const std::optional<QByteArray>& pdf);
+                        const std::optional<QByteArray>& pdf,
+                        std::chrono::duration<double> patience = devicePatience);
 WrittenReport writeDay(const DayReport& report, const QList<QString>& reportDirs,
                        const std::optional<QByteArray>& pdf);
 

@@ -1,0 +1,216 @@
+#include "Automation/CardPipeline.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+#include <csignal>
+
+#include "Kit/TestClips.h"
+#include "Kit/TestDrive.h"
+#include "Kit/TestFiles.h"
+#include "Kit/TestProduction.h"
+#include "Support/Paths.h"
+
+// What can go wrong on the way of a card, with real cards and drives. That all goes well is in the journey
+// test.
+namespace {
+
+using Stage = PipelineStage;
+
+QString codes(const QList<Issue>& issues) {
+    QStringList codes;
+    for (const Issue& issue : issues)
+        if (issue.severity != Severity::info) codes << issue.code;
+    codes.removeDuplicates();
+    codes.sort();
+    return codes.join(' ');
+}
+
+std::string whyNotSafe(const CardRecord& record) {
+    return record.notSafeReason().value_or(LText()).en.toStdString();
+}
+
+// Does something once, when the run comes to a stage and something is under way there.
+TestProduction::OnEvent at(Stage stage, std::function<void(CardPipeline&)> strike) {
+    return
+        [=, once = std::make_shared<std::once_flag>()](CardPipeline& pipeline, const PipelineEvent& event) {
+            const bool isUnderWay =
+                event.progress || stage < Stage::copying || stage == Stage::mhl || stage == Stage::reports;
+            if (event.stage == stage && isUnderWay) std::call_once(*once, [&] { strike(pipeline); });
+        };
+}
+
+class CardPipelineTests : public testing::Test {
+protected:
+    TestProduction film;
+
+    void shootTwoClips(const TestDrive& card) {
+        film.shoot(card.path(), "A001C001_260301AB", 1);
+        film.shoot(card.path(), "A001C002_260301AB", 2, 20);
+    }
+};
+
+TEST_F(CardPipelineTests, ADriveThatGoesAtAnyStageIsLeftOut) {
+    NEEDS_DISKS();
+    const struct {
+        Stage stage;
+        qsizetype copies;  // in the end
+        QString codes;
+    } cases[] = {
+        {Stage::preflight, 1, "dest-folder"},
+        {Stage::copying, 1, "dest-offline dest-write mhl-write"},
+        {Stage::verifying, 1, "dest-offline dest-write mhl-write"},
+        {Stage::mhl, 2, "mhl-write"},
+        {Stage::analysing, 2, ""},
+        {Stage::reports, 2, ""},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(rawValue(test.stage).toStdString());
+        TestDrive card({.name = "A001"}), going({.name = "GOING"}), staying({.name = "STAYING"});
+        shootTwoClips(card);
+        const PipelineResult result = film.offload(card.path(), {going.path(), staying.path()},
+                                                   at(test.stage, [&](CardPipeline&) { going.pull(); }));
+        EXPECT_EQ(codes(result.issues), test.codes);
+        ASSERT_EQ(result.record.copies.size(), test.copies);
+        EXPECT_EQ(result.record.copies.last().volumeName, "STAYING");
+        EXPECT_EQ(result.record.safeToFormat(), test.copies == 2);
+        EXPECT_EQ(result.record.clipTests.size(), 2);  // from the other copy, if need be
+        EXPECT_FALSE(QFile::exists(going.path()));     // nothing landed on the system's disk
+        ASSERT_FALSE(result.reportFiles.isEmpty());
+        EXPECT_TRUE(Paths::liesIn(result.reportFiles.first(), staying.path()));
+    }
+}
+
+TEST_F(CardPipelineTests, ADriveThatHangsAtAnyStageHoldsUpNobody) {
+    NEEDS_DISKS();
+    film.patience = std::chrono::seconds(4);
+    const struct {
+        Stage stage;
+        Transfer transfer;
+        qsizetype copies;
+    } cases[] = {
+        {Stage::copying, Transfer::Write, 1},
+        {Stage::mhl, Transfer::Write, 2},
+        {Stage::analysing, Transfer::Read, 2},
+        {Stage::reports, Transfer::Write, 2},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(rawValue(test.stage).toStdString());
+        TestDrive card({.name = "A001"}), hanging({.name = "HANGING", .faulty = true}),
+            other({.name = "OTHER"});
+        shootTwoClips(card);
+        const PreparedCard prepared = film.prepare(card.path(), {hanging.path(), other.path()});
+        const PipelineResult result = film.run(
+            prepared, {.clipTimeLimit = 4},
+            at(test.stage, [&](CardPipeline&) { hanging.faults().strike(Fault::Hang, test.transfer); }));
+        hanging.faults().heal();
+        EXPECT_EQ(result.record.copies.size(), test.copies);
+        EXPECT_EQ(result.record.copies.last().volumeName, "OTHER");
+        EXPECT_EQ(result.record.clipTests.size(), 2);
+        EXPECT_TRUE(std::ranges::any_of(
+            result.reportFiles, [&](const QString& file) { return Paths::liesIn(file, other.path()); }));
+    }
+}
+
+TEST_F(CardPipelineTests, AFullDriveIsNamedAndTheOtherFinishes) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001"}), full({.name = "FULL"}), other({.name = "OTHER"});
+    shootTwoClips(card);
+    const PreparedCard prepared = film.prepare(card.path(), {full.path(), other.path()});
+    full.fillUp(2 << 20);
+    const PipelineResult result = film.run(prepared);
+    EXPECT_EQ(result.record.status, CardStatus::partial);
+    EXPECT_EQ(result.record.copies.size(), 1);
+    EXPECT_TRUE(film.project().destinations[0].untrusted);
+    EXPECT_FALSE(film.project().destinations[1].untrusted);
+
+    // It is told before the next copy.
+    EXPECT_EQ(codes(film.prepare(card.path(), {full.path(), other.path()}).preflight.issues),
+              "dest-untrusted space");
+}
+
+TEST_F(CardPipelineTests, ACardThatIsPulledTakesNothingFromItsEarlierCopies) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001"}), driveA({.name = "FILM"}), driveB({.name = "FILM"});
+    shootTwoClips(card);
+    const CardRecord first = film.offload(card.path(), {driveA.path(), driveB.path()}).record;
+    EXPECT_EQ(whyNotSafe(first), "");  // also with two drives of one name
+
+    const PipelineResult pulled = film.offload(card.path(), {driveA.path(), driveB.path()},
+                                               at(Stage::copying, [&](CardPipeline&) { card.pull(); }));
+    EXPECT_FALSE(pulled.record.safeToFormat());
+    EXPECT_EQ(pulled.record.copies.size(), 2);
+    EXPECT_EQ(pulled.record.id, first.id);
+}
+
+TEST_F(CardPipelineTests, GoesOnInItsFolderAfterACrash) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    shootTwoClips(card);
+    const TemporaryFolder support;
+    const QStringList drives{driveA.path(), driveB.path()};
+    for (const Stage stage : {Stage::copying, Stage::verifying, Stage::mhl, Stage::analysing}) {
+        SCOPED_TRACE(rawValue(stage).toStdString());
+        const auto crash = [&] {
+            TestProduction crashing(support.path());
+            crashing.offload(card.path(), drives, at(stage, [&](CardPipeline&) {
+                                 crashing.context->history->flush();
+                                 raise(SIGKILL);
+                             }));
+        };
+        EXPECT_EXIT(crash(), testing::KilledBySignal(SIGKILL), "");
+        const QList<CardRecord> known = TestProduction(support.path()).context->history->cards();
+        ASSERT_EQ(known.size(), 1);
+        EXPECT_FALSE(known[0].safeToFormat());
+    }
+
+    TestProduction again(support.path());
+    const CardRecord before = again.context->history->cards().first();
+    const PipelineResult result = again.offload(card.path(), drives);
+    EXPECT_EQ(result.record.id, before.id);
+    EXPECT_EQ(result.record.rollFolder, before.rollFolder);
+    EXPECT_EQ(whyNotSafe(result.record), "");
+    EXPECT_EQ(codes(result.issues), "");
+}
+
+TEST_F(CardPipelineTests, SkippingTheAnalysisSkipsNothingElse) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    shootTwoClips(card);
+    const PipelineResult result =
+        film.offload(card.path(), {driveA.path(), driveB.path()},
+                     at(Stage::mhl, [](CardPipeline& pipeline) { pipeline.cancel->cancel(); }));
+    EXPECT_TRUE(result.record.clipTests.isEmpty());
+    EXPECT_EQ(result.issues.last().code, "analysis-skipped");
+    EXPECT_EQ(whyNotSafe(result.record), "");
+    EXPECT_EQ(result.reportFiles.size(), 6);
+}
+
+// A card must not get safe by leaving out what found the fault.
+TEST_F(CardPipelineTests, ADefectiveClipStaysDefectiveUntilItIsAnother) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    const QString clip = card.path("DCIM/100MEDIA/A001C001.MOV");
+    TestFiles::write(card.path("DCIM/100MEDIA/A001C002.MOV"), {});
+    TestClips::make(card.path("DCIM/100MEDIA/A001C002.MOV"), "-c:v prores_ks");
+    TestClips::make(clip, "-c:v prores_ks -vf negate");
+    const QByteArray good = TestFiles::read(clip);
+    QByteArray broken = good;
+    TestFiles::write(clip, broken.replace(1000, good.size() / 2, QByteArray(good.size() / 2, 'x')));
+    const QStringList drives{driveA.path(), driveB.path()};
+    CardRecord record = film.offload(card.path(), drives).record;
+    EXPECT_EQ(codes(record.issues), "clip-defective");
+    EXPECT_FALSE(record.safeToFormat());
+
+    record = film.run(film.prepare(card.path(), drives), {.analyseClips = false}).record;
+    EXPECT_EQ(codes(record.issues), "clip-defective");
+    EXPECT_EQ(record.clipTests.size(), 2);
+    EXPECT_FALSE(record.safeToFormat());
+
+    // The camera has repaired it. The copies of the broken one are in the way, and stay.
+    TestFiles::write(clip, good);
+    record = film.run(film.prepare(card.path(), drives, {.freshCopy = true}), {}).record;
+    EXPECT_EQ(whyNotSafe(record), "");
+}
+
+}  // namespace
