@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Kit/Eventually.h"
-#include "TestQueue.h"
+#include "Kit/TestQueue.h"
 
 namespace {
 
