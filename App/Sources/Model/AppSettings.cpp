@@ -2,6 +2,7 @@
 
 #include "Automation/DiskWatcher.h"
 #include "Automation/TestProfile.h"
+#include "Design/Look.h"
 #include "Files/JSONStore.h"
 #include "Platform/Host.h"
 #include "Platform/Preferences.h"
@@ -97,6 +98,7 @@ ReportLanguage AppSettings::language() const {
 
 void AppSettings::setLanguage(ReportLanguage language) {
     store(languageKey, rawValue(language));
+    Look::apply();
 }
 
 Appearance AppSettings::appearance() const {

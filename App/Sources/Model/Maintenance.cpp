@@ -5,10 +5,7 @@
 #include "Model/AppSettings.h"
 #include "Model/CardRecords.h"
 #include "Model/Notifier.h"
-#include "Platform/DriveReader.h"
-#include "Platform/Power.h"
 #include "Platform/Preferences.h"
-#include "Support/InBackground.h"
 
 using namespace std::chrono_literals;
 
@@ -35,13 +32,6 @@ void Maintenance::maintenance() {
     const auto project = context->projects->active();
     if (!project) return;
     remind(MHLMaintenance::due(*project, *context->history, context->clock->now()));
-
-    if (!isIdle() || !driveToCheck(*project)) return;
-    inBackground(this, Power::untouchedFor, [this](std::chrono::duration<double> untouched) {
-        const auto project = controller.context()->projects->active();
-        if (untouched <= 10min || !isIdle() || !project) return;
-        if (const auto drive = driveToCheck(*project)) check(*drive);
-    });
 }
 
 void Maintenance::remind(const QList<ProjectDestination>& due) {
@@ -84,27 +74,4 @@ std::optional<ProjectDestination> Maintenance::driveToCheck(const Project& proje
         if (!chosen && (drive.untrusted || context.clock->now() - checked > checkAgainAfter)) chosen = drive;
     }
     return chosen;
-}
-
-void Maintenance::check(const ProjectDestination& drive) {
-    const VolumeInfo volume = *drives.volume(drive.volumeUUID);
-    tried[drive.volumeUUID] = std::chrono::steady_clock::now();
-    idleCheckRunning_ = drive.name;
-    emit changed();
-    const auto read = [context = controller.context(), volume] {
-        // Whoever wants to eject the drive does not have to wait for hours.
-        const auto cancel = std::make_shared<CancelToken>();
-        const DriveReader reader(volume.mountPath, [cancel] { cancel->cancel(); });
-        return MHLMaintenance::check(volume, context, true, cancel);
-    };
-    inBackground(this, read, [this, name = drive.name](const MHLCheckResult& result) {
-        idleCheckRunning_.reset();
-        emit changed();
-        if (result.repaired.isEmpty() && result.unrepaired.isEmpty()) return;
-        notifier.post(ui(u"Plattenprüfung „%1“"_s, u"Drive check “%1”"_s, name),
-                      ui(u"%1 Datei(en) aus der zweiten Kopie repariert, %2 nicht reparierbar."_s,
-                         u"%1 file(s) repaired from the second copy, %2 not repairable."_s,
-                         result.repaired.size(), result.unrepaired.size()),
-                      !result.unrepaired.isEmpty());
-    });
 }
