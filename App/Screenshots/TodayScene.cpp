@@ -5,10 +5,7 @@
 #include "Today/DayPlanBox.h"
 #include "Today/DayPlanEditor.h"
 #include "Today/DrivesRow.h"
-#include "Today/HeldBackCard.h"
-#include "Today/ProxyStatusLine.h"
 #include "Today/TodayHeader.h"
-#include "Today/TodayNotices.h"
 
 namespace {
 
@@ -99,27 +96,6 @@ QWidget* plans() {
                      shown<NoticeLine>(spaceForecast(forecast))});
 }
 
-QWidget* notices() {
-    QList<QWidget*> lines;
-    for (const Notice& notice :
-         TodayNotices::reminders({text(u"„SHOOT_A“ wurde seit 31 Tagen nicht geprüft."_s,
-                                       u"“SHOOT_A” was not checked for 31 days."_s)}) +
-             QList<Notice>{TodayNotices::idleCheck(u"SHOOT_B"_s), TodayNotices::unfinishedCopies(2),
-                           TodayNotices::battery(ui(u"Akku bei 18 %"_s, u"Battery at 18 %"_s))} +
-             TodayNotices::damagedFiles(
-                 {u"history-2026-12-31.json"_s, u"projects-2026-12-31.json"_s},
-                 {Issue(Severity::error, u"x"_s,
-                        text(u"„history.json“ konnte nicht gespeichert werden: Kein Platz."_s,
-                             u"“history.json” could not be saved: no space."_s))}))
-        lines += shown<NoticeLine>(notice);
-    lines += shown<ProxyStatusLine>(
-        proxyStatus(12, 17, u"A004 · A004C012_261231_R1XK.MP4"_s, {u"A003C001.MP4: x"_s}));
-    lines += shown<ProxyStatusLine>(proxyStatus(29, 0, {}, {u"A003C001.MP4: x"_s}));
-    for (const auto& card : heldBackCards({{u"sdc1"_s, u"Error mounting /dev/sdc1: wrong fs type"_s}}))
-        lines += shown<HeldBackCard>(card);
-    return sections(lines);
-}
-
 template <class Sheet>
 Sheet* kept(Sheet* sheet) {
     sheet->setAttribute(Qt::WA_DeleteOnClose, false);
@@ -147,7 +123,6 @@ QWidget* newProject() {
 const Scene scenes[] = {{u"today-header"_s, headers, {770, 1230}},
                         {u"today-drives"_s, drives, {770, 1230}},
                         {u"today-plan"_s, plans, {770}},
-                        {u"today-notices"_s, notices, {770}},
                         {u"sheet-day-plan"_s, [] { return dayPlanEditor(false); }, {640}},
                         {u"sheet-day-plan-full"_s, [] { return dayPlanEditor(true); }, {640}},
                         {u"sheet-new-project"_s, newProject, {440}}};

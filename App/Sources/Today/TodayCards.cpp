@@ -23,8 +23,8 @@ TodayCards todayCards(const QList<CardState>& queue, const QList<RecordOnToday>&
         if (!card.isFinished()) cards.running += card;
         if (card.stage == PipelineStage::failed && !card.result) cards.failed += card;
     }
-    std::ranges::stable_sort(cards.running, {}, &CardState::sortKey);
-    std::ranges::stable_sort(cards.failed, {}, &CardState::sortKey);
+    std::ranges::stable_sort(cards.running, std::less<>(), &CardState::sortKey);
+    std::ranges::stable_sort(cards.failed, std::less<>(), &CardState::sortKey);
 
     QList<RecordOnToday> done;
     for (const RecordOnToday& one : records)

@@ -70,7 +70,6 @@ TodayHeader::TodayHeader()
 
     auto* row = new QHBoxLayout;
     row->setSpacing(12);
-    title->setContentsMargins(overhang, 0, 0, 0);
     project->setOpensMenu();
     row->addWidget(project);
     row->addWidget(pin);

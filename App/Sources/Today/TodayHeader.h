@@ -41,9 +41,6 @@ class TodayHeader : public QWidget {
     Q_OBJECT
 public:
     TodayHeader();
-    // The project's button stands out to the left by its margin, so that its symbol is below the title.
-    static constexpr int overhang = 10;
-
     // What the user types stays until the project or its stored place changes.
     void display(const TodayHeaderContent& content);
 

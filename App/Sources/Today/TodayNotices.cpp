@@ -36,7 +36,8 @@ Notice TodayNotices::battery(const std::optional<QString>& warning) {
 QList<Notice> TodayNotices::damagedFiles(const QStringList& setAside, const QList<Issue>& notSaved) {
     QList<Notice> notices;
     if (!setAside.isEmpty())
-        add(ui(u"Eine Datei mit Verlauf oder Projekten war beschädigt und wurde zur Sicherheit beiseitegelegt: %1. Bitte melden, bevor Karten formatiert werden."_s,
+        add(notices,
+            ui(u"Eine Datei mit Verlauf oder Projekten war beschädigt und wurde zur Sicherheit beiseitegelegt: %1. Bitte melden, bevor Karten formatiert werden."_s,
                u"A history or project file was damaged and was set aside: %1. Please report this before formatting cards."_s,
                setAside.join(u", "_s)),
             Symbol::damaged, DS::error);
@@ -47,7 +48,9 @@ QList<Notice> TodayNotices::damagedFiles(const QStringList& setAside, const QLis
 ResultBanner resultBanner(const CardState& card, const std::optional<CardRecord>& record,
                           const CardVisualState& recordState) {
     const bool isBackedUp = record && record->status != CardStatus::failed && !record->copies.isEmpty();
-    const CardVisualState state = isBackedUp ? recordState : CardVisualState::of(card);
+    CardState now = card;
+    if (now.result && record) now.result->record = *record;
+    const CardVisualState state = isBackedUp ? recordState : CardVisualState::of(now);
     const QString roll = card.roll();
     const auto reason = record ? record->notSafeReason() : std::nullopt;
     const QString notSafe = ui(u"%1 nicht formatieren"_s, u"Do not format %1"_s, roll);

@@ -32,7 +32,7 @@ QString startAllHelp(qint64 atOnce) {
 
 }  // namespace
 
-TodayPage::TodayPage(const Rows& rows)
+TodayPage::TodayPage(const TodayRows& rows)
     : header(new TodayHeader),
       proxies(new ProxyStatusLine),
       drives(new DrivesRow),
@@ -54,11 +54,6 @@ TodayPage::TodayPage(const Rows& rows)
       doneToday(new QWidget),
       done(new ListBox<DoneRow, DoneRowContent>(columns(8), rows.done)),
       failed(new ListBox<CardRow, CardRowContent>(columns(16), rows.card)) {
-    auto* top = new QVBoxLayout;
-    top->setContentsMargins(-TodayHeader::overhang, 0, 0, 0);
-    top->addWidget(header);
-    sections()->addLayout(top);
-
     auto* inAlerts = new QVBoxLayout(alerts);
     inAlerts->setContentsMargins(0, 0, 0, 0);
     inAlerts->setSpacing(8);
@@ -71,8 +66,8 @@ TodayPage::TodayPage(const Rows& rows)
     inDone->addWidget(done);
 
     for (QWidget* section :
-         std::initializer_list<QWidget*>{alerts, drives, plan, forecast, result, empty, startAll, heldBack,
-                                         damagedFiles, dataLoss, running, doneToday, failed})
+         std::initializer_list<QWidget*>{header, alerts, drives, plan, forecast, result, empty, startAll,
+                                         heldBack, damagedFiles, dataLoss, running, doneToday, failed})
         sections()->addWidget(section);
     connect(header, &TodayHeader::newProjectRequested, this, &TodayPage::newProjectRequested);
     connect(empty, &EmptyToday::newProjectRequested, this, &TodayPage::newProjectRequested);

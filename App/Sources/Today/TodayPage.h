@@ -35,15 +35,17 @@ struct TodayContent {
     QList<CardRowContent> failed;
 };
 
+// Makes the rows of the cards.
+struct TodayRows {
+    std::function<CardRow*(const CardRowContent&)> card = [](const auto&) { return new CardRow; };
+    std::function<DoneRow*(const DoneRowContent&)> done = [](const auto&) { return new DoneRow; };
+};
+
 // Shows the day. What the user does leaves it through its parts and signals.
 class TodayPage : public ScrollPage {
     Q_OBJECT
 public:
-    struct Rows {
-        std::function<CardRow*(const CardRowContent&)> card = [](const auto&) { return new CardRow; };
-        std::function<DoneRow*(const DoneRowContent&)> done = [](const auto&) { return new DoneRow; };
-    };
-    explicit TodayPage(const Rows& rows = {});
+    explicit TodayPage(const TodayRows& rows = {});
     void display(const TodayContent& content);
 
     TodayHeader* const header;
