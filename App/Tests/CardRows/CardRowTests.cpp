@@ -243,6 +243,34 @@ TEST_F(CardRowTests, OnlyAClickChangesTheCardsOptions) {
     EXPECT_EQ(options, (PipelineOptions{.lockCard = false, .ejectCard = false}));
 }
 
+TEST_F(CardRowTests, TheKeyboardWalksDownTheRow) {
+    Sheet window(u"Today"_s, nullptr);
+    auto* row = new CardRow;
+    window.content()->addWidget(row);
+    card.countdown = 7;
+    row->display(content());
+    row->setExpanded(true);
+    window.show();
+    QApplication::processEvents();
+    const char* const way[] = {"A005, A-Cam, Starts in 7 s",
+                               "Hold",
+                               "Camera",
+                               "Roll",
+                               "Shoot day",
+                               "Lock card",
+                               "Eject when safe",
+                               "Don't copy",
+                               "Start now",
+                               "A005, A-Cam, Starts in 7 s"};
+    row->findChild<CardHeader*>()->setFocus();
+    for (const char* name : way) {
+        const QWidget* widget = window.focusWidget();
+        const auto* choice = qobject_cast<const Switch*>(widget);
+        EXPECT_EQ((choice ? choice->text() : widget->accessibleName()).toStdString(), name);
+        press(window.focusWidget(), Qt::Key_Tab);
+    }
+}
+
 TEST(CardDetails, PutsEditsIntoThePlan) {
     using Fact = CardDetails::Fact;
     const std::pair<QString, std::optional<qint64>> days[] = {{u"+7"_s, 7},  {u"12"_s, 12},
