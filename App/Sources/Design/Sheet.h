@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "Design/Button.h"
+#include "Design/TabOrder.h"
 
 class QHBoxLayout;
 class QVBoxLayout;
@@ -30,6 +31,7 @@ public:
     static Sheet* alert(const QString& title, const QString& message, QWidget* window);
 
 protected:
+    bool focusNextPrevChild(bool next) override { return TabOrder::move(*this, next); }
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
 
