@@ -1,13 +1,17 @@
+#include <signal.h>
 #include <unistd.h>
 
+#include <QTimer>
 #include <cstdio>
 
+#include "Automation/TestProfile.h"
 #include "Design/Fmt.h"
 #include "Design/Look.h"
+#include "Files/AppPaths.h"
+#include "Files/SupportLock.h"
+#include "Model/AppModel.h"
+#include "Platform/Host.h"
 #include "Window/MainWindow.h"
-
-// What the screens show and steer.
-class AppModel {};
 
 namespace {
 
@@ -29,8 +33,20 @@ int main(int argc, char** argv) {
     qInstallMessageHandler(usual);
     Look::apply();
 
+    TestProfile::prepareStorage();
+    SupportLock lock;
+    if (!lock.take(AppPaths::support())) {
+        std::fprintf(stderr, "%s\n",
+                     qPrintable(ui(u"Vasterline läuft schon."_s, u"Vasterline is running already."_s)));
+        return 1;
+    }
+
+    Host::onTermination(&QApplication::quit);
     AppModel model;
     MainWindow window(model);
     window.show();
-    return QApplication::exec();
+    QTimer::singleShot(0, &model, &AppModel::start);
+    const int result = QApplication::exec();
+    model.flush();
+    _exit(result);  // a thread that is stuck in a dead device would crash a normal end
 }

@@ -1,5 +1,7 @@
 #include "Design/Button.h"
 
+#include <QMenu>
+
 #include "Design/Help.h"
 
 Button::Button(Kind kind) : look(kind) {
@@ -27,6 +29,11 @@ void Button::display(const QString& text, Symbol symbol, const QString& help) {
 void Button::setOpensMenu() {
     hasArrow = true;
     updateGeometry();
+}
+
+void Button::popUp(QMenu* menu) {
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->popup(mapToGlobal(QPoint(0, height() + 4)));
 }
 
 QSize Button::sizeHint() const {

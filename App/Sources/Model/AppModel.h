@@ -32,6 +32,8 @@ public:
     SidebarItem selection() const { return selection_; }
     void select(SidebarItem item);
 
+    QSet<QUuid> shownResults;  // cards whose result was shown large already
+
     const ContextPtr context;  // the stores, and what the core works with
 
 private:

@@ -136,7 +136,6 @@ void MainWindow::select(SidebarItem item) {
 
 void MainWindow::openProjectMenu() {
     auto* menu = new QMenu(this);
-    menu->setAttribute(Qt::WA_DeleteOnClose);
     for (const auto& project : shown.projects) {
         QAction* action = menu->addAction(QString(project.name).replace(u'&', u"&&"_s));
         action->setCheckable(true);
@@ -149,7 +148,7 @@ void MainWindow::openProjectMenu() {
                         [this] { select(SidebarItem::projects); });
     }
     if (menu->isEmpty()) return menu->deleteLater();
-    menu->popup(projectMenu->mapToGlobal(QPoint(0, projectMenu->height() + 4)));
+    projectMenu->popUp(menu);
 }
 
 void MainWindow::dragEnterEvent(QDragEnterEvent* event) {

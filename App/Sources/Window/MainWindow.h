@@ -3,6 +3,7 @@
 #include <QMainWindow>
 
 #include "Components/QueueStatus.h"
+#include "Design/TabOrder.h"
 #include "Window/Page.h"
 
 class Button;
@@ -44,6 +45,7 @@ signals:
     void foldersDropped(const QStringList& folders);
 
 protected:
+    bool focusNextPrevChild(bool next) override { return TabOrder::move(*this, next); }
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;
 

@@ -1,0 +1,63 @@
+#include "Model/AppModel.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+
+#include "Automation/TestProfile.h"
+#include "Files/AppPaths.h"
+#include "Kit/Eventually.h"
+#include "Kit/TestDrive.h"
+#include "Kit/TestFolder.h"
+#include "Kit/TestProduction.h"
+
+namespace {
+
+class AppModelTests : public testing::Test {
+protected:
+    AppModelTests() { TestProfile::setDirectory(TestFolder::path()); }
+    ~AppModelTests() override {
+        TestProfile::setDirectory(std::nullopt);
+        AppPaths::setOverride(std::nullopt);
+    }
+
+    // The newest card in the queue, once it can be copied.
+    static CardItemPtr readyCard(const AppModel& model) {
+        const bool isReady = happens([&] {
+            return !model.controller.items().isEmpty() &&
+                   model.controller.items().first()->state().readyToStart();
+        });
+        if (!isReady) throw std::runtime_error("No card becomes ready");
+        return model.controller.items().first();
+    }
+};
+
+}  // namespace
+
+TEST_F(AppModelTests, TakesACardFromTheReaderToSafe) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001", .fileSystem = "exfat"});
+    TestProduction::shoot(card.path(), "A001C001_260301AB");
+    card.eject();
+
+    AppModel model;
+    model.start();
+    const Project project = model.projects.newProject("Film");
+    const TestDrive one({.name = "FILM_A"}), two({.name = "FILM_B"});
+    EXPECT_TRUE(happens([&] { return model.projects.active()->destinations.size() == 2; }));
+    card.connect();
+    const CardItemPtr item = readyCard(model);
+    EXPECT_FALSE(model.copiesBusy());
+    model.controller.startNow(item);
+    EXPECT_TRUE(model.copiesBusy());
+    ASSERT_TRUE(happens([&] { return item->state().isFinished(); }));
+    ASSERT_TRUE(item->state().result);
+
+    const QList<CardRecord> today = model.records.records(CardRecords::today());
+    ASSERT_EQ(today.size(), 1);
+    EXPECT_EQ(today.first().notSafeReason().value_or(LText()).en, QString());
+    EXPECT_EQ(model.records.state(today.first()).kind, CardVisualState::safe);
+    EXPECT_FALSE(today.first().reportFiles.isEmpty());
+    model.flush();
+    EXPECT_TRUE(QFile::exists(TestFolder::path() + "/Support/settings.json"));
+}
