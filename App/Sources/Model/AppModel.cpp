@@ -41,12 +41,11 @@ std::shared_ptr<GlobalSettingsStore> openSettings(TallowmereContext& context) {
 
 // At its first start, the installed program asks the desktop to start it at every login.
 void startAtLoginOnce() {
-    const QString done = u"app.firstLaunchDone"_s;
-    if (Preferences::boolean(done).value_or(false)) return;
-    Preferences::set(done, true);
     if (TestProfile::isOn()) return;
     std::thread([] {
-        if (!Desktop::isInstalled()) return;
+        const QString done = u"app.firstLaunchDone"_s;
+        if (Preferences::boolean(done).value_or(false) || !Desktop::isInstalled()) return;
+        Preferences::set(done, true);
         if (const auto failure = Desktop::setStartsAtLogin(true))
             AppLog::write(u"Vasterline login item: "_s + *failure);
     }).detach();
