@@ -34,10 +34,4 @@ QList<ProjectDestination> due(const Project& project, const History& history, Da
 MHLCheckResult check(const VolumeInfo& volume, const ContextPtr& context, bool repair,
                      const std::shared_ptr<CancelToken>& cancel = nullptr);
 
-// Replaces one file of a roll folder from another copy of the card. `path` is relative to the folder, and
-// `excluding` the UUID of the volume that it lies on.
-bool repairFile(const QString& path, const QString& rollFolder, const CardRecord& record,
-                const QString& excluding, const QList<VolumeInfo>& volumes,
-                const std::shared_ptr<CancelToken>& cancel = nullptr);
-
 }  // namespace MHLMaintenance
