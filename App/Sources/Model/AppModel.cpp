@@ -108,9 +108,9 @@ void AppModel::tick() {
     controller.recheckBackups(15);
     dock.updateDock();
     const auto& cards = controller.items();
-    power.updatePower(
-        std::ranges::any_of(cards, [](const CardItemPtr& card) { return card->state().isRunning(); }) ||
-        backgroundWork.isRunning() || proxies.isBusy() || maintenance.idleCheckRunning());
+    power.updatePower(otherWorkRuns() || std::ranges::any_of(cards, [](const CardItemPtr& card) {
+                          return card->state().isRunning();
+                      }));
 }
 
 void AppModel::finished(const CardState& card) {
@@ -140,12 +140,14 @@ void AppModel::flush() {
 
 bool AppModel::copiesBusy() const {
     const auto& cards = controller.items();
-    return std::ranges::any_of(cards,
-                               [](const CardItemPtr& item) {
-                                   const CardState& card = item->state();
-                                   return card.isRunning() || card.queued || card.countdown;
-                               }) ||
-           backgroundWork.isRunning() || proxies.isBusy() || maintenance.idleCheckRunning();
+    return otherWorkRuns() || std::ranges::any_of(cards, [](const CardItemPtr& item) {
+               const CardState& card = item->state();
+               return card.isRunning() || card.queued || card.countdown;
+           });
+}
+
+bool AppModel::otherWorkRuns() const {
+    return backgroundWork.isRunning() || proxies.isBusy() || maintenance.idleCheckRunning();
 }
 
 void AppModel::select(SidebarItem item) {

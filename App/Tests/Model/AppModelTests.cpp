@@ -96,3 +96,20 @@ TEST_F(AppModelTests, GoesOnWithACopyAfterACrash) {
     EXPECT_EQ(today.first().notSafeReason().value_or(LText()).en, QString());
     EXPECT_TRUE(happens([&] { return model.unfinished.jobs().isEmpty(); }));
 }
+
+// In a process of its own, which remembers the loss until it ends.
+TEST_F(AppModelTests, LostDataSwitchesTheAutomationOff) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto start = [] {
+        TestFiles::write(TestFolder::path() + "/Support/history.json", "{");
+        AppModel model;
+        const bool isOff = model.settings.automationOn() && !model.controller.automationOn();
+        model.settings.setAutomationOn(true);
+        const bool staysOff = !model.controller.automationOn();
+        model.controller.setDataLossAccepted(true);
+        const bool waitsForTheUser = !model.controller.automationOn();
+        model.settings.setAutomationOn(true);
+        _exit(isOff && staysOff && waitsForTheUser && model.controller.automationOn() ? 0 : 1);
+    };
+    EXPECT_EXIT(start(), testing::ExitedWithCode(0), "");
+}
