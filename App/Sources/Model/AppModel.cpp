@@ -41,12 +41,11 @@ std::shared_ptr<GlobalSettingsStore> openSettings(TallowmereContext& context) {
 
 // At its first start, the installed program asks the desktop to start it at every login.
 void startAtLoginOnce() {
-    const QString done = u"app.firstLaunchDone"_s;
-    if (Preferences::boolean(done).value_or(false)) return;
-    Preferences::set(done, true);
     if (TestProfile::isOn()) return;
     std::thread([] {
-        if (!Desktop::isInstalled()) return;
+        const QString done = u"app.firstLaunchDone"_s;
+        if (Preferences::boolean(done).value_or(false) || !Desktop::isInstalled()) return;
+        Preferences::set(done, true);
         if (const auto failure = Desktop::setStartsAtLogin(true))
             AppLog::write(u"Vasterline login item: "_s + *failure);
     }).detach();
@@ -109,9 +108,9 @@ void AppModel::tick() {
     controller.recheckBackups(15);
     dock.updateDock();
     const auto& cards = controller.items();
-    power.updatePower(
-        std::ranges::any_of(cards, [](const CardItemPtr& card) { return card->state().isRunning(); }) ||
-        backgroundWork.isRunning() || proxies.isBusy() || maintenance.idleCheckRunning());
+    power.updatePower(otherWorkRuns() || std::ranges::any_of(cards, [](const CardItemPtr& card) {
+                          return card->state().isRunning();
+                      }));
 }
 
 void AppModel::finished(const CardState& card) {
@@ -141,12 +140,14 @@ void AppModel::flush() {
 
 bool AppModel::copiesBusy() const {
     const auto& cards = controller.items();
-    return std::ranges::any_of(cards,
-                               [](const CardItemPtr& item) {
-                                   const CardState& card = item->state();
-                                   return card.isRunning() || card.queued || card.countdown;
-                               }) ||
-           backgroundWork.isRunning() || proxies.isBusy() || maintenance.idleCheckRunning();
+    return otherWorkRuns() || std::ranges::any_of(cards, [](const CardItemPtr& item) {
+               const CardState& card = item->state();
+               return card.isRunning() || card.queued || card.countdown;
+           });
+}
+
+bool AppModel::otherWorkRuns() const {
+    return backgroundWork.isRunning() || proxies.isBusy() || maintenance.idleCheckRunning();
 }
 
 void AppModel::select(SidebarItem item) {

@@ -57,6 +57,7 @@ public:
 private:
     void finished(const CardState& card);
     void tick();
+    bool otherWorkRuns() const;  // than cards
 
     DockProgress dock;
     SidebarItem selection_ = SidebarItem::today;

@@ -54,8 +54,9 @@ std::optional<qint64> DriveList::cardsLeft(const VolumeInfo& volume) const {
     if (!project) return std::nullopt;
     quint64 sum = 0;
     quint64 count = 0;
-    for (const CardRecord& card : controller.context()->history->cards(project->id)) {
-        if (card.totalBytes == 0) continue;
+    const QList<CardRecord> cards = controller.context()->history->cards();
+    for (const CardRecord& card : cards) {
+        if (card.projectID != project->id || card.totalBytes == 0) continue;
         sum += card.totalBytes;
         ++count;
     }
