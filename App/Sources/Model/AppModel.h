@@ -55,6 +55,7 @@ public:
     CardRecords records;
 
 private:
+    void startScreenshotDemo();
     void finished(const CardState& card);
     void tick();
     bool otherWorkRuns() const;  // than cards
