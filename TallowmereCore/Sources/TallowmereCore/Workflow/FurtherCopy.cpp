@@ -151,7 +151,8 @@ QString FurtherCopy::newFolder() const {
 // Two cards are never mixed, whatever they are called.
 void FurtherCopy::refuseForeignFolder(const QString& folder) const {
     const auto liesAt = [](const CardRecord& card, const FolderPlace& place) {
-        return std::ranges::any_of(card.copies,
+        const QList<VerifiedCopy> copies = card.allCopies();
+        return std::ranges::any_of(copies,
                                    [&](const VerifiedCopy& copy) { return copy.place().isSameAs(place); });
     };
     for (const CardRecord& card : how.context->history->cards())
