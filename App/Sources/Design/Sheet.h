@@ -25,6 +25,7 @@ public:
     QVBoxLayout* content() const { return body; }
     // Buttons stand at the lower right, in this order. Return presses the prominent one.
     Button* addButton(const QString& text, Button::Kind kind, std::function<void()> action);
+    void setFootnote(QWidget* note);  // at the lower left
 
     // A message or a question. It still needs its buttons.
     static Sheet* alert(const QString& title, const QString& message, QWidget* window);
