@@ -3,6 +3,7 @@
 #include <QSysInfo>
 #include <QTimer>
 
+#include "Automation/DemoProduction.h"
 #include "Automation/TestProfile.h"
 #include "Design/Fmt.h"
 #include "Files/AppLog.h"
@@ -21,6 +22,7 @@ namespace {
 
 ContextPtr openStores() {
     TestProfile::prepareStorage();
+    ScreenshotDemo::prepareStorage();
     const QString folder = AppPaths::support();
     const auto context = std::make_shared<TallowmereContext>(
         std::make_shared<ProjectStore>(folder + u"/projects.json"_s),
@@ -86,6 +88,7 @@ AppModel::~AppModel() {
 }
 
 void AppModel::start() {
+    if (ScreenshotDemo::isOn()) return startScreenshotDemo();
     startAtLoginOnce();
     drives.refreshVolumes();
     AppLog::write(
@@ -101,6 +104,13 @@ void AppModel::start() {
     every(3s, [this] { tick(); });
     every(10min, [this] { maintenance.maintenance(); });
     QTimer::singleShot(20s, this, [this] { maintenance.maintenance(); });
+}
+
+void AppModel::startScreenshotDemo() {
+    controller.setAutomationOn(false);
+    drives.showScreenshotDemo(ScreenshotDemo::populate(*context, controller, context->clock->now()));
+    projects.noteChange();
+    dock.updateDock();
 }
 
 void AppModel::tick() {

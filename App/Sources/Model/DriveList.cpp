@@ -120,3 +120,9 @@ void DriveList::forget(const QString& mountPath) {
     if (volumes_.removeIf([&](const VolumeInfo& volume) { return volume.mountPath == mountPath; }))
         emit changed();
 }
+
+void DriveList::showScreenshotDemo(const QList<VolumeInfo>& drives) {
+    volumes_ = drives;
+    for (const VolumeInfo& drive : drives) backupCandidates_ << *drive.uuid;
+    emit changed();
+}
