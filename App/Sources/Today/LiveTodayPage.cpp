@@ -178,7 +178,7 @@ void LiveTodayPage::editDayPlan() {
     const QString day = CardRecords::today();
     const auto plan = model.context->projects->dayPlan(project->id, day);
     auto* editor = new DayPlanEditor(day, DayPlanForm::of(*project, plan), project->cameras, window());
-    connect(editor, &DayPlanEditor::saved, &model, [this, id = project->id](const DayPlan& edited) {
+    connect(editor, &DayPlanEditor::saved, this, [this, id = project->id](const DayPlan& edited) {
         model.context->projects->setDayPlan(edited, id);
         model.projects.noteChange();
     });
