@@ -66,8 +66,8 @@ protected:
 TEST_F(CardQueue, CopiesWhatIsPluggedIn) {
     TestDrive early({.name = name("A"), .fileSystem = "exfat"});
     TestDrive late({.name = name("B"), .fileSystem = "exfat"});
-    TestProduction::shoot(early, "A001C001_260301AB");
-    TestProduction::shoot(late, "B001C001_260301AB", 1);
+    TestProduction::shoot(early.path(), "A001C001_260301AB");
+    TestProduction::shoot(late.path(), "B001C001_260301AB", 1);
     late.eject();
     const auto started = std::chrono::steady_clock::now();
     queue.start(true);
