@@ -98,7 +98,8 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
 }
 
 void LiveTodayPage::showEvent(QShowEvent* event) {
-    redraw->request();
+    display(content());  // before the first picture
+    redraw->request();   // with all that belongs to it
     TodayPage::showEvent(event);
 }
 
