@@ -8,6 +8,7 @@ Button::Button(Kind kind) : look(kind) {
     setSizePolicy(kind == Kind::entry ? QSizePolicy::Expanding : QSizePolicy::Fixed, QSizePolicy::Fixed);
     setAutoDefault(false);
     setAttribute(Qt::WA_Hover);
+    setFocusPolicy(Qt::TabFocus);  // a click leaves the focus to what needs the keys
     if (kind == Kind::link) setCursor(Qt::PointingHandCursor);
 }
 

@@ -55,8 +55,10 @@ public:
     CardRecords records;
 
 private:
+    void startScreenshotDemo();
     void finished(const CardState& card);
     void tick();
+    bool otherWorkRuns() const;  // than cards
 
     DockProgress dock;
     SidebarItem selection_ = SidebarItem::today;

@@ -5,7 +5,9 @@
 #include "Model/AppSettings.h"
 #include "Model/CardRecords.h"
 #include "Model/Notifier.h"
+#include "Platform/Power.h"
 #include "Platform/Preferences.h"
+#include "Support/InBackground.h"
 
 using namespace std::chrono_literals;
 
@@ -15,9 +17,15 @@ constexpr std::chrono::days checkAgainAfter(7);
 
 QSet<QString> drivesWithDamage(const History& history) {
     QSet<QString> drives;
-    for (const CardRecord& record : history.cards())
-        for (const VerifiedCopy& copy : record.copies)
-            if (copy.damagedAt && copy.volumeUUID) drives << *copy.volumeUUID;
+    const auto add = [&](const VerifiedCopy& copy) {
+        if (copy.damagedAt && copy.volumeUUID) drives << *copy.volumeUUID;
+    };
+    const QList<CardRecord> cards = history.cards();
+    for (const CardRecord& card : cards) {
+        for (const VerifiedCopy& copy : card.copies) add(copy);
+        for (const EarlierCopy& earlier : card.earlierCopies.value_or(QList<EarlierCopy>()))
+            add(earlier.copy);
+    }
     return drives;
 }
 
@@ -32,6 +40,13 @@ void Maintenance::maintenance() {
     const auto project = context->projects->active();
     if (!project) return;
     remind(MHLMaintenance::due(*project, *context->history, context->clock->now()));
+
+    if (!isIdle() || !driveToCheck(*project)) return;
+    inBackground(this, Power::untouchedFor, [this](std::chrono::duration<double> untouched) {
+        const auto project = controller.context()->projects->active();
+        if (untouched <= 10min || !isIdle() || !project) return;
+        if (const auto drive = driveToCheck(*project)) check(*drive);
+    });
 }
 
 void Maintenance::remind(const QList<ProjectDestination>& due) {
@@ -74,4 +89,25 @@ std::optional<ProjectDestination> Maintenance::driveToCheck(const Project& proje
         if (!chosen && (drive.untrusted || context.clock->now() - checked > checkAgainAfter)) chosen = drive;
     }
     return chosen;
+}
+
+void Maintenance::check(const ProjectDestination& drive) {
+    const VolumeInfo volume = *drives.volume(drive.volumeUUID);
+    tried[drive.volumeUUID] = std::chrono::steady_clock::now();
+    idleCheckRunning_ = drive.name;
+    emit changed();
+    // Ends when the drive is ejected.
+    const auto read = [context = controller.context(), volume] {
+        return MHLMaintenance::check(volume, context, true);
+    };
+    inBackground(this, read, [this, name = drive.name](const MHLCheckResult& result) {
+        idleCheckRunning_.reset();
+        emit changed();
+        if (result.repaired.isEmpty() && result.unrepaired.isEmpty()) return;
+        notifier.post(ui(u"Plattenprüfung „%1“"_s, u"Drive check “%1”"_s, name),
+                      ui(u"%1 Datei(en) aus der zweiten Kopie repariert, %2 nicht reparierbar."_s,
+                         u"%1 file(s) repaired from the second copy, %2 not repairable."_s,
+                         result.repaired.size(), result.unrepaired.size()),
+                      !result.unrepaired.isEmpty());
+    });
 }

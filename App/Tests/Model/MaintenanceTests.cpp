@@ -4,6 +4,7 @@
 
 #include "Kit/DesktopNotices.h"
 #include "Kit/Eventually.h"
+#include "Kit/FakeDisks.h"
 #include "Kit/TestQueue.h"
 #include "Model/AppSettings.h"
 #include "Model/CardRecords.h"
@@ -71,4 +72,31 @@ TEST_F(MaintenanceTests, RemindsOnceADay) {
     ASSERT_TRUE(happens([&] { return !desktop.all().isEmpty(); }));
     EXPECT_EQ(desktop.all().size(), 1);
     EXPECT_EQ(desktop.all().first().body, "ONE");
+}
+
+TEST_F(MaintenanceTests, ChecksADriveWhileNobodyUsesTheComputer) {
+    std::atomic<int> minutes = 9;
+    const FakeService login("org.freedesktop.login1", [&](const QDBusMessage& call) {
+        const auto since =
+            std::chrono::steady_clock::now().time_since_epoch() - std::chrono::minutes(minutes.load());
+        const quint64 microseconds = std::chrono::duration_cast<std::chrono::microseconds>(since).count();
+        return call.createReply(
+            QVariant(QVariantMap{{"IdleHint", true}, {"IdleSinceHintMonotonic", microseconds}}));
+    });
+    FakeDisks disks;
+    disks.add({.name = "sda1", .volumeUUID = "ONE", .mountPath = queue.folder.path("ONE")});
+    setDrives({{"ONE", 8}});
+    bool hasBegun = false;
+    QObject::connect(&maintenance, &Observable::changed,
+                     [&] { hasBegun = hasBegun || maintenance.idleCheckRunning() == "ONE"; });
+    maintenance.maintenance();
+    EXPECT_FALSE(happens([&] { return hasBegun; }, std::chrono::seconds(1)));
+    minutes = 11;
+    maintenance.maintenance();
+    EXPECT_TRUE(happens([&] { return hasBegun && !maintenance.idleCheckRunning(); }));
+    const Date checked = *queue.context->projects->active()->destinations.first().lastMHLCheck;
+    EXPECT_LT(currentDate() - checked, std::chrono::hours(1));
+    // Not again today, whatever it found.
+    setDrives({{"ONE", 8}});
+    EXPECT_EQ(next(), "");
 }
