@@ -1,12 +1,151 @@
 #include "Model/AppModel.h"
 
+#include <QSysInfo>
+#include <QTimer>
+
+#include "Automation/TestProfile.h"
+#include "Design/Fmt.h"
+#include "Files/AppLog.h"
+#include "Files/AppPaths.h"
+#include "Files/SaveProblems.h"
+#include "Planning/DestinationPicker.h"
+#include "Platform/Desktop.h"
+#include "Platform/Preferences.h"
+#include "Reports/ReportPDF.h"
+#include "Support/InBackground.h"
+#include "Support/Program.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+ContextPtr openStores() {
+    TestProfile::prepareStorage();
+    const QString folder = AppPaths::support();
+    const auto context = std::make_shared<TallowmereContext>(
+        std::make_shared<ProjectStore>(folder + u"/projects.json"_s),
+        std::make_shared<History>(folder + u"/history.json"_s, DestinationPicker::noteCards),
+        std::make_shared<JobStore>(folder + u"/Jobs"_s), TestProfile::volumeProvider(),
+        std::make_shared<SystemClock>(), ReportPDF::renderFromAnyThread);
+    context->setTreatDiskImagesAsSeparateDevices(
+        TestProfile::isOn() || Preferences::boolean(u"test.diskImagesAsSeparateDrives"_s).value_or(false));
+    return context;
+}
+
+std::shared_ptr<GlobalSettingsStore> openSettings(TallowmereContext& context) {
+    auto store =
+        std::make_shared<GlobalSettingsStore>(GlobalSettingsStore::defaultPath(), context.projects->active());
+    context.setGlobal(store->settings());
+    return store;
+}
+
+// At its first start, the installed program asks the desktop to start it at every login.
+void startAtLoginOnce() {
+    const QString done = u"app.firstLaunchDone"_s;
+    if (Preferences::boolean(done).value_or(false)) return;
+    Preferences::set(done, true);
+    if (TestProfile::isOn()) return;
+    std::thread([] {
+        if (!Desktop::isInstalled()) return;
+        if (const auto failure = Desktop::setStartsAtLogin(true))
+            AppLog::write(u"Vasterline login item: "_s + *failure);
+    }).detach();
+}
+
+}  // namespace
+
+AppModel::AppModel()
+    : context(openStores()),
+      globalStore(openSettings(*context)),
+      controller(context),
+      settings(globalStore, controller),
+      notifier(settings),
+      drives(controller),
+      ejector(controller, drives, message),
+      maintenance(controller, drives, settings, notifier),
+      power(notifier),
+      unfinished(controller),
+      projects(controller),
+      records(controller, drives, settings),
+      dock(controller, records) {
+    for (const Observable* part : std::initializer_list<const Observable*>{
+             &controller, &settings, &message, &backgroundWork, &proxies, &drives, &ejector, &maintenance,
+             &power, &unfinished, &projects, &records})
+        connect(part, &Observable::changed, this, &Observable::changed);
+    SaveProblems::setObserver([this] { emit changed(); });
+
+    controller.onDetected = [this](const CardItemPtr& card) { notifier.detected(card->state()); };
+    controller.onBlocked = [this](const CardItemPtr& card, const QList<Issue>& issues) {
+        notifier.blocked(card->state(), issues);
+    };
+    controller.onProjectChanged = [this] { projects.noteChange(); };
+    controller.onFinished = [this](const CardItemPtr& card) { finished(card->state()); };
+}
+
+AppModel::~AppModel() {
+    SaveProblems::setObserver(nullptr);
+}
+
+void AppModel::start() {
+    startAtLoginOnce();
+    drives.refreshVolumes();
+    AppLog::write(
+        u"%1 %2 started, %3"_s.arg(Program::name(), Program::version(), QSysInfo::prettyProductName()));
+    controller.start(true);
+    unfinished.refreshUnfinishedJobs();
+
+    const auto every = [this](std::chrono::milliseconds interval, auto action) {
+        auto* timer = new QTimer(this);
+        connect(timer, &QTimer::timeout, this, action);
+        timer->start(interval);
+    };
+    every(3s, [this] { tick(); });
+    every(10min, [this] { maintenance.maintenance(); });
+    QTimer::singleShot(20s, this, [this] { maintenance.maintenance(); });
+}
+
+void AppModel::tick() {
+    drives.refreshVolumes();
+    controller.recheckBackups(15);
+    dock.updateDock();
+    const auto& cards = controller.items();
+    power.updatePower(
+        std::ranges::any_of(cards, [](const CardItemPtr& card) { return card->state().isRunning(); }) ||
+        backgroundWork.isRunning() || proxies.isBusy() || maintenance.idleCheckRunning());
+}
+
+void AppModel::finished(const CardState& card) {
+    unfinished.noteRun(card);
+    unfinished.refreshUnfinishedJobs();
+    const auto project =
+        card.result ? context->projects->project(card.result->record.projectID) : std::nullopt;
+    if (project && card.result->record.status == CardStatus::verified)
+        inBackground(
+            this, [this, record = card.result->record, project] { return proxies.add(record, *project); },
+            [this](const std::optional<QString>& problem) {
+                if (problem)
+                    notifier.post(ui(u"Proxys nicht gestartet"_s, u"Proxies not started"_s), *problem);
+            });
+    notifier.finished(card);
+    dock.updateDock();
+    emit records.changed();
+}
+
+void AppModel::flush() {
+    context->projects->flush();
+    context->history->flush();
+    globalStore->flush();
+    Preferences::flush();
+    AppLog::flush();
+}
+
 bool AppModel::copiesBusy() const {
     const auto& cards = controller.items();
-    return std::any_of(cards.begin(), cards.end(),
-                       [](const CardItemPtr& item) {
-                           const CardState& card = item->state();
-                           return card.isRunning() || card.queued || card.countdown;
-                       }) ||
+    return std::ranges::any_of(cards,
+                               [](const CardItemPtr& item) {
+                                   const CardState& card = item->state();
+                                   return card.isRunning() || card.queued || card.countdown;
+                               }) ||
            backgroundWork.isRunning() || proxies.isBusy() || maintenance.idleCheckRunning();
 }
 

@@ -3,6 +3,7 @@
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
+#include "Model/DockProgress.h"
 #include "Model/Ejector.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
@@ -31,11 +32,12 @@ public:
     SidebarItem selection() const { return selection_; }
     void select(SidebarItem item);
 
+    const ContextPtr context;  // the stores, and what the core works with
+
 private:
     const std::shared_ptr<GlobalSettingsStore> globalStore;
 
 public:
-    const ContextPtr context;         // the stores, and what the core works with
     AutomationController controller;  // the cards in the queue
     AppSettings settings;
     AppMessage message;
@@ -51,8 +53,9 @@ public:
     CardRecords records;
 
 private:
-    void watchParts();
-    void cardFinished(const CardItemPtr& card);
+    void finished(const CardState& card);
+    void tick();
 
+    DockProgress dock;
     SidebarItem selection_ = SidebarItem::today;
 };

@@ -26,10 +26,8 @@ public:
     void showCopies(const QList<VerifiedCopy>& copies, std::function<void(bool shown)> done = nullptr);
 
 private:
-    struct Rewrites;
-
     AutomationController& controller;
     const DriveList& drives;
     const AppSettings& settings;
-    const std::shared_ptr<Rewrites> rewrites;
+    QMap<QUuid, bool> rewrites;  // the reports that are being written, and whether once more
 };

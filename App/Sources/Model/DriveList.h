@@ -39,4 +39,5 @@ private:
     QSet<QString> busyDrives_;
     QMap<QString, int> missedRefreshes;  // by mount path
     bool refreshing = false;
+    bool isOutdated = false;  // the listing that is being made
 };

@@ -15,6 +15,8 @@ public:
     void requestEject(const VolumeInfo& volume);
 
 private:
+    bool isDestination(const VolumeInfo& volume) const;  // of the active project
+
     AutomationController& controller;
     DriveList& drives;
     AppMessage& message;

@@ -10,18 +10,29 @@ class Notifier : public QObject {
 public:
     explicit Notifier(const AppSettings& settings);
 
-    // Everything the phones are told too. None unless somebody sends it on.
+    // Sends the same to the phones, once somebody can. `tag` names the card: a newer message replaces the
+    // last.
     enum class Push { cardSafe, copyFailed, driveFull, needsAttention };
     std::function<void(Push kind, const QString& title, const QString& body, const QString& tag)> push;
 
-    void detected(const CardItem& card);
-    void finished(const CardItem& card);
+    void detected(const CardState& card);
+    void finished(const CardState& card);
+    void blocked(const CardState& card, const QList<Issue>& issues);  // it can't be copied as it is
     void post(const QString& title, const QString& body, bool critical = false);
 
     static QString spoken(const QString& roll);  // "A007" as "A seven"
 
 private:
-    void say(const QString& text);
+    struct Message {
+        Push kind;
+        QString title;
+        QString body;
+        QString sentence;
+    };
+    static Message safe(const PipelineResult& result);
+    static Message withNotices(const CardRecord& record);
+    static Message notSafe(const CardState& card);
+    void repeatError();
 
     const AppSettings& settings;
 };

@@ -1,32 +1,43 @@
 #pragma once
 
-#include "Automation/TallowmereContext.h"
+#include "Automation/AutomationController.h"
 #include "Engine/PartialCopyCleaner.h"
-#include "Support/Observable.h"
 
 // Copies that were interrupted: which there are, and how to take back what they left on the drives.
 class UnfinishedCopies : public Observable {
 public:
-    explicit UnfinishedCopies(ContextPtr context);
+    explicit UnfinishedCopies(AutomationController& controller);
 
     // Those that nothing has settled since.
     const QList<JobState>& jobs() const { return jobs_; }
     void refreshUnfinishedJobs();
 
-    // What the interrupted copies of a card left on the drives. Takes time; the answer comes on the main
-    // thread.
+    // What the interrupted copies of a card left on the drives that are connected. Takes time, since it reads
+    // all of it; the answer comes on the main thread.
     void planCleanup(const CardRecord& record, std::function<void(const PartialCopyCleaner::Plan&)> done);
 
     struct Outcome {
         QString text;  // for the user
-        // Something was copied there since the plan was made: nothing was touched, and this plan takes its
+        // Something was copied there since the plan was made. Nothing was moved, and this plan takes its
         // place.
         std::optional<PartialCopyCleaner::Plan> newPlan;
     };
     void runCleanup(const CardRecord& record, const PartialCopyCleaner::Plan& plan,
                     std::function<void(const Outcome&)> done);
 
+    void noteRun(const CardState& card);  // a copy has ended
+
 private:
-    const ContextPtr context;
+    QStringList foldersInUse() const;
+    bool isOutdated(const CardRecord& record, const PartialCopyCleaner::Plan& plan) const;
+
+    AutomationController& controller;
     QList<JobState> jobs_;
+    bool refreshing = false;
+    bool refreshAgain = false;
+
+    // Plans and copies are numbered, to tell which came first.
+    int count = 0;
+    QMap<QUuid, int> plans;     // the last of each record
+    QMap<QString, int> copies;  // the last into each roll folder
 };

@@ -1,6 +1,7 @@
 #include "Platform/Host.h"
 
 #include <pthread.h>
+#include <pwd.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -12,6 +13,31 @@
 #include <cstdio>
 
 #include "Support/Paths.h"
+
+namespace {
+
+struct Account {
+    QString login;
+    QString name;
+};
+
+// Looked up once: it may come from a server.
+const Account& account() {
+    static const Account account = [] {
+        std::array<char, 16384> memory{};
+        passwd entry{};
+        passwd* found = nullptr;
+        getpwuid_r(getuid(), &entry, memory.data(), memory.size(), &found);
+        const QString login = found ? QString::fromLocal8Bit(found->pw_name) : qEnvironmentVariable("USER");
+        // Office and telephone may follow, and "&" stands for the login name.
+        const QString full = found ? QString::fromLocal8Bit(found->pw_gecos).section(u',', 0, 0) : QString();
+        const QString name = QString(full).replace(u'&', login).trimmed();
+        return Account{login, name.isEmpty() ? login : name};
+    }();
+    return account;
+}
+
+}  // namespace
 
 QStringList Host::preferredLanguages() {
     return QLocale::system().uiLanguages();
@@ -28,6 +54,14 @@ std::optional<QString> Host::prettyName() {
     const QSettings machine(u"/etc/machine-info"_s, QSettings::IniFormat);
     const QString name = machine.value(u"PRETTY_HOSTNAME"_s).toString().trimmed();
     return name.isEmpty() ? std::nullopt : std::optional(name);
+}
+
+QString Host::loginName() {
+    return account().login;
+}
+
+QString Host::fullName() {
+    return account().name;
 }
 
 QStringList Host::arguments() {

@@ -16,6 +16,10 @@ std::optional<QString> hostName();
 // The name that the user gave the computer, if any.
 std::optional<QString> prettyName();
 
+// The user's name for the system, and the name that people know; the same where there is no other.
+QString loginName();
+QString fullName();
+
 // The arguments that this process was started with, its own name first.
 QStringList arguments();
 

@@ -39,9 +39,13 @@ std::optional<JobState> JobStore::load(const QUuid& id) const {
 }
 
 QList<JobState> JobStore::all() const {
+    return load(QSet<QUuid>());
+}
+
+QList<JobState> JobStore::load(const QSet<QUuid>& without) const {
     QList<JobState> jobs;
     for (const QString& name : QDir(folder).entryList(QDir::Files | QDir::Hidden)) {
-        if (!name.endsWith(QLatin1String(".json"))) continue;
+        if (!name.endsWith(QLatin1String(".json")) || without.contains(QUuid(name.chopped(5)))) continue;
         try {
             jobs << JSONStore::load<JobState>(folder + u'/' + name);
         } catch (const std::exception&) {
@@ -53,8 +57,8 @@ QList<JobState> JobStore::all() const {
     return jobs;
 }
 
-QList<JobState> JobStore::unfinished() const {
-    QList<JobState> jobs = all();
+QList<JobState> JobStore::unfinished(const QSet<QUuid>& settled) const {
+    QList<JobState> jobs = load(settled);
     jobs.removeIf([](const JobState& job) { return !job.isResumable() || job.phase == JobPhase::waiting; });
     return jobs;
 }

@@ -19,11 +19,15 @@ public:
     void save(const JobState& job, bool force);
 
     std::optional<JobState> load(const QUuid& id) const;
-    QList<JobState> all() const;         // oldest first
-    QList<JobState> unfinished() const;  // those that were started and can be resumed
+    QList<JobState> all() const;  // oldest first
+    // Those that were started and can be resumed. Files of jobs that are known to be settled are not even
+    // read.
+    QList<JobState> unfinished(const QSet<QUuid>& settled = {}) const;
     void remove(const QUuid& id);
 
 private:
+    QList<JobState> load(const QSet<QUuid>& without) const;
+
     using Moment = std::chrono::steady_clock::time_point;
 
     const QString folder;

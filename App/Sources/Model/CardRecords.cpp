@@ -1,0 +1,120 @@
+#include "Model/CardRecords.h"
+
+#include <QFile>
+
+#include "Automation/ReportRebuild.h"
+#include "Cards/ShootDay.h"
+#include "Design/Fmt.h"
+#include "Model/AppSettings.h"
+#include "Platform/Desktop.h"
+#include "Platform/Host.h"
+#include "Reports/DayClose.h"
+#include "Support/InBackground.h"
+
+namespace {
+
+// The card is back in the queue, and may hold more than what was backed up. A card that is still being read,
+// or can't be, is known by its volume.
+bool isBack(const CardState& card, const CardRecord& record) {
+    if (card.result) return false;
+    if (!card.prepared) return card.volume && card.volume->uuid && card.volume->uuid == record.cardVolumeUUID;
+    const CardPlan& plan = card.prepared->plan;
+    return plan.previous && plan.previous->id == record.id && plan.fingerprint != record.fingerprint;
+}
+
+// The first that is there and ends like this.
+std::optional<QString> existing(const QList<QString>& files, QLatin1StringView ending) {
+    const auto found = std::find_if(files.begin(), files.end(), [&](const QString& file) {
+        return file.endsWith(ending) && QFile::exists(file);
+    });
+    return found == files.end() ? std::nullopt : std::optional(*found);
+}
+
+}  // namespace
+
+CardRecords::CardRecords(AutomationController& controller, const DriveList& drives,
+                         const AppSettings& settings)
+    : controller(controller), drives(drives), settings(settings) {}
+
+QString CardRecords::today() {
+    return ShootDay::day(currentDate(), QTimeZone::systemTimeZone());
+}
+
+QList<CardRecord> CardRecords::records(const std::optional<QString>& day) const {
+    const auto project = controller.context()->projects->active();
+    if (!project) return {};
+    QList<CardRecord> cards = controller.context()->history->cards(project->id);
+    if (!day) return cards;
+    const QTimeZone zone = QTimeZone::systemTimeZone();
+    cards.removeIf([&](const CardRecord& card) {
+        return card.day != *day && ShootDay::day(card.createdAt, zone) != *day;
+    });
+    return cards;
+}
+
+std::optional<CardRecord> CardRecords::lastRecord() const {
+    const QList<CardRecord> cards = records();
+    const auto last =
+        std::max_element(cards.begin(), cards.end(),
+                         [](const CardRecord& a, const CardRecord& b) { return a.createdAt < b.createdAt; });
+    return last == cards.end() ? std::nullopt : std::optional(*last);
+}
+
+CardVisualState CardRecords::state(const CardRecord& record) const {
+    if (controller.context()->history->laterBackup(record)) return {CardVisualState::known};
+    const auto& checks = controller.recordChecks();
+    const auto check = checks.find(record.id);
+    const auto state =
+        CardVisualState::of(record, check == checks.end() ? std::nullopt : std::optional(*check));
+    if (state.kind != CardVisualState::safe && state.kind != CardVisualState::locked) return state;
+    for (const CardItemPtr& item : controller.items())  // the newest first
+        if (isBack(item->state(), record)) return CardVisualState::of(item->state());
+    return state;
+}
+
+void CardRecords::acknowledge(const QUuid& record, const QUuid& issue) {
+    const QString name = settings.userName();
+    controller.context()->history->acknowledge(record, issue, name.isEmpty() ? Host::loginName() : name,
+                                               controller.context()->clock->now());
+    emit changed();
+    rewriteReport(record);
+}
+
+void CardRecords::rewriteReport(const QUuid& record) {
+    // One at a time, and the last with the newest state.
+    if (const auto running = rewrites.find(record); running != rewrites.end()) {
+        *running = true;
+        return;
+    }
+    rewrites[record] = false;
+    inBackground(
+        this, [context = controller.context(), record] { return ReportRebuild::run(*context, record); },
+        [this, record](bool) {
+            const bool again = rewrites.take(record);
+            emit changed();
+            if (again) rewriteReport(record);
+        });
+}
+
+void CardRecords::openReport(const CardRecord& record, std::function<void(bool)> done) {
+    const auto find = [files = record.reportFiles] {
+        const auto pdf = existing(files, ".pdf"_L1);
+        return pdf ? pdf : existing(files, ".html"_L1);
+    };
+    inBackground(this, find, [done = std::move(done)](const std::optional<QString>& file) {
+        done(file && Desktop::open(QUrl::fromLocalFile(*file)));
+    });
+}
+
+void CardRecords::showCopies(const QList<VerifiedCopy>& copies, std::function<void(bool)> done) {
+    const auto show = [copies, volumes = drives.volumes()] {
+        QStringList folders;
+        for (const VerifiedCopy& copy : copies)
+            if (const auto folder = DayClose::locate(copy, volumes)) folders << *folder;
+        Desktop::show(folders);
+        return !folders.isEmpty();
+    };
+    inBackground(this, show, [done = std::move(done)](bool shown) {
+        if (done) done(shown);
+    });
+}

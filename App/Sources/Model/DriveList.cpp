@@ -1,0 +1,121 @@
+#include "Model/DriveList.h"
+
+#include "Planning/DestinationPicker.h"
+#include "Platform/Disks.h"
+#include "Support/InBackground.h"
+#include "Support/Paths.h"
+
+namespace {
+
+// A drive that has vanished from the list is dropped when it is missing for the third time.
+constexpr int mostMissed = 2;
+
+// What screens show of the list as a whole. Redrawing all drives for anything less costs too much.
+bool looksSame(const QList<VolumeInfo>& a, const QList<VolumeInfo>& b) {
+    const auto shown = [](const VolumeInfo& volume) {
+        return std::tie(volume.mountPath, volume.uuid, volume.bsdName, volume.available, volume.isReadOnly);
+    };
+    return std::equal(
+        a.begin(), a.end(), b.begin(), b.end(),
+        [&](const VolumeInfo& one, const VolumeInfo& other) { return shown(one) == shown(other); });
+}
+
+}  // namespace
+
+DriveList::DriveList(AutomationController& controller) : controller(controller) {}
+
+std::optional<VolumeInfo> DriveList::volume(const QString& uuid) const {
+    const auto found = std::find_if(volumes_.begin(), volumes_.end(),
+                                    [&](const VolumeInfo& volume) { return volume.uuid == uuid; });
+    return found == volumes_.end() ? std::nullopt : std::optional(*found);
+}
+
+QList<VolumeInfo> DriveList::otherDrives() const {
+    QSet<QString> taken;
+    if (const auto project = controller.context()->projects->active())
+        for (const ProjectDestination& destination : project->destinations) taken << destination.volumeUUID;
+    QSet<QString> cards;
+    for (const CardItemPtr& item : controller.items())
+        if (!item->state().isFinished()) cards << item->state().mountPath;
+    QList<VolumeInfo> others;
+    for (const VolumeInfo& volume : volumes_)
+        if (volume.uuid && backupCandidates_.contains(*volume.uuid) && !taken.contains(*volume.uuid) &&
+            !cards.contains(volume.mountPath))
+            others << volume;
+    return others;
+}
+
+bool DriveList::cardInserted(const CardRecord& record) const {
+    return record.cardVolumeUUID && volume(*record.cardVolumeUUID);
+}
+
+std::optional<qint64> DriveList::cardsLeft(const VolumeInfo& volume) const {
+    const auto project = controller.context()->projects->active();
+    if (!project) return std::nullopt;
+    quint64 sum = 0;
+    quint64 count = 0;
+    for (const CardRecord& card : controller.context()->history->cards(project->id)) {
+        if (card.totalBytes == 0) continue;
+        sum += card.totalBytes;
+        ++count;
+    }
+    return sum < count || count == 0 ? std::nullopt : std::optional(qint64(volume.available / (sum / count)));
+}
+
+void DriveList::refreshVolumes() {
+    if (std::exchange(refreshing, true)) return;
+    const ContextPtr context = controller.context();
+    const auto list = [context, known = volumes_, never = context->global().neverDestination] {
+        Listing listing{.volumes = context->volumes->mountedVolumes()};
+        QSet<QString> paths;
+        for (const VolumeInfo& volume : listing.volumes) {
+            paths << volume.mountPath;
+            if (DestinationPicker::isCandidate(volume, context->treatDiskImagesAsSeparateDevices(), never))
+                listing.candidates << *volume.uuid;
+        }
+        for (const VolumeInfo& volume : known)
+            if (!paths.contains(volume.mountPath) &&
+                Disks::current()->isMounted(volume.mountPath, volume.uuid))
+                listing.stillMounted << volume.mountPath;
+        return listing;
+    };
+    inBackground(this, list, [this](Listing listing) {
+        refreshing = false;
+        // It may hold a drive that was ejected meanwhile.
+        if (std::exchange(isOutdated, false)) return refreshVolumes();
+        apply(std::move(listing));
+    });
+}
+
+void DriveList::apply(Listing listing) {
+    QSet<QString> listed;
+    for (const VolumeInfo& volume : listing.volumes) {
+        listed << volume.mountPath;
+        missedRefreshes.remove(volume.mountPath);
+    }
+    for (const VolumeInfo& volume : volumes_) {
+        if (listed.contains(volume.mountPath)) continue;
+        if (listing.stillMounted.contains(volume.mountPath)) {
+            missedRefreshes.remove(volume.mountPath);
+        } else if (++missedRefreshes[volume.mountPath] > mostMissed) {
+            missedRefreshes.remove(volume.mountPath);
+            continue;
+        }
+        listing.volumes << volume;
+        if (volume.uuid && backupCandidates_.contains(*volume.uuid)) listing.candidates << *volume.uuid;
+    }
+    if (looksSame(volumes_, listing.volumes) && backupCandidates_ == listing.candidates &&
+        busyDrives_ == listing.stillMounted)
+        return;
+    volumes_ = listing.volumes;
+    backupCandidates_ = listing.candidates;
+    busyDrives_ = listing.stillMounted;
+    emit changed();
+}
+
+void DriveList::forget(const QString& mountPath) {
+    isOutdated = refreshing;
+    missedRefreshes.remove(mountPath);
+    if (volumes_.removeIf([&](const VolumeInfo& volume) { return volume.mountPath == mountPath; }))
+        emit changed();
+}

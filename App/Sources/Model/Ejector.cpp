@@ -1,0 +1,75 @@
+#include "Model/Ejector.h"
+
+#include "Design/Fmt.h"
+#include "Reports/DayClose.h"
+#include "Support/InBackground.h"
+#include "Support/Paths.h"
+
+namespace {
+
+// It is being read or copied. One that waits can do without its card.
+bool isBusy(const CardState& card) {
+    return !card.isFinished() && card.stage != PipelineStage::waiting;
+}
+
+bool writesTo(const CardState& card, const VolumeInfo& volume) {
+    if (!card.prepared) return false;
+    const auto& drives = card.prepared->destinations;
+    return std::any_of(drives.begin(), drives.end(), [&](const MountedDestination& drive) {
+        return volume.uuid ? drive.volume.uuid == volume.uuid : drive.volume.mountPath == volume.mountPath;
+    });
+}
+
+}  // namespace
+
+Ejector::Ejector(AutomationController& controller, DriveList& drives, AppMessage& message)
+    : controller(controller), drives(drives), message(message) {}
+
+std::optional<QString> Ejector::ejectBlocker(const VolumeInfo& volume) const {
+    bool isWritten = false;
+    for (const CardItemPtr& item : controller.items()) {
+        const CardState& card = item->state();
+        if (!isBusy(card)) continue;
+        if (Paths::liesIn(card.mountPath, volume.mountPath))
+            return ui(u"„%1“ wird gerade kopiert. Erst nach dem Ende auswerfen."_s,
+                      u"“%1” is being copied. Eject it when the copy is finished."_s, volume.name);
+        isWritten = isWritten || isDestination(volume) || writesTo(card, volume);
+    }
+    if (!isWritten) return std::nullopt;
+    return ui(u"Auf „%1“ wird gerade geschrieben. Erst nach dem Ende auswerfen."_s,
+              u"Vasterline is writing to “%1”. Eject it when the copy is finished."_s, volume.name);
+}
+
+bool Ejector::isDestination(const VolumeInfo& volume) const {
+    const auto project = controller.context()->projects->active();
+    return project && volume.uuid &&
+           std::any_of(project->destinations.begin(), project->destinations.end(),
+                       [&](const ProjectDestination& drive) { return drive.volumeUUID == *volume.uuid; });
+}
+
+void Ejector::requestEject(const VolumeInfo& volume) {
+    const QString path = volume.mountPath;
+    if (ejecting_.contains(path)) return;
+    if (const auto blocker = ejectBlocker(volume)) return message.show(*blocker);
+    const QList<CardItemPtr> items = controller.items();
+    for (const CardItemPtr& item : items)
+        if (item->state().stage == PipelineStage::waiting && Paths::liesIn(item->state().mountPath, path))
+            controller.cancel(item, false);
+
+    ejecting_ << path;
+    emit changed();
+    inBackground(
+        this, [path] { return DayClose::eject(path); },
+        [this, volume](const std::optional<QString>& error) {
+            ejecting_.remove(volume.mountPath);
+            if (error)
+                message.show(
+                    ui(u"„%1“ konnte nicht ausgeworfen werden. Ein Programm benutzt die Platte noch."_s,
+                       u"“%1” could not be ejected. A program is still using it."_s, volume.name) +
+                    (error->isEmpty() ? QString() : u"\n\n"_s + error->trimmed()));
+            else
+                drives.forget(volume.mountPath);
+            drives.refreshVolumes();
+            emit changed();
+        });
+}

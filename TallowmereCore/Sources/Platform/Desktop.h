@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QStringList>
+#include <QUrl>
+#include <optional>
+
+// The user's desktop and its programs.
+namespace Desktop {
+
+// Opens a file or an address in the program that the user has chosen for it. False when there is none. Does
+// not wait; for the main thread only.
+bool open(const QUrl& url);
+
+// Shows these files and folders in the file manager, selected. Waits for it: not for the main thread.
+void show(const QStringList& paths);
+
+// Whether the program itself was installed, and not started from where it was built.
+bool isInstalled();
+
+// Lets the desktop start the installed program when the user logs in, or no longer. Gives the reason when
+// that fails. Not for the main thread.
+std::optional<QString> setStartsAtLogin(bool on);
+
+}  // namespace Desktop

@@ -1,0 +1,109 @@
+#include "Automation/ReportRebuild.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+
+#include "Files/AppPaths.h"
+#include "Kit/TemporaryFolder.h"
+#include "Kit/TestFiles.h"
+#include "Reports/ReportWriter.h"
+#include "Stills/Stills.h"
+#include "Support/JSON.h"
+
+namespace {
+
+class Volumes : public VolumeProvider {
+public:
+    QList<VolumeInfo> mountedVolumes() override { return volumes; }
+    std::optional<VolumeInfo> volumeFor(const QString&) override { return std::nullopt; }
+    std::optional<VolumeInfo> info(const QString&) override { return std::nullopt; }
+
+    QList<VolumeInfo> volumes;
+};
+
+// A card with a copy on two drives, and its report as the offload has written it.
+class ReportRebuildTests : public testing::Test {
+protected:
+    ReportRebuildTests() {
+        AppPaths::setOverride(support.path());
+        const auto copy = [&](const QString& uuid, const QString& drive) {
+            TestFiles::write(drives.path(drive) + "/P/A001/C1.mov", "film");
+            return VerifiedCopy{.volumeUUID = uuid,
+                                .volumeName = drive,
+                                .rollPath = drives.path(drive) + "/P/A001",
+                                .pathInVolume = "P/A001"};
+        };
+        JobState job;
+        job.files = {{.relativePath = "C1.mov", .size = 4}};
+        job.algorithms = {HashAlgorithm::xxh64};
+        job.sourceHashes["C1.mov"]["xxh64"] = "abc";
+        context->jobs->save(job, true);
+        project = context->projects->newProject("Film");
+        record.projectID = project.id;
+        record.jobIDs = {job.id};
+        record.day = "2026-12-31";
+        record.roll = "A001";
+        record.status = CardStatus::verified;
+        record.copies = {copy("ONE", "One"), copy("TWO", "Two")};
+        record.clipTests = {{.path = "C1.mov"}};
+        record.issues = {Issue(Severity::warning, "w", {"Hinweis", "Notice"}, std::nullopt, true)};
+        const auto report =
+            CardReport::build(project, record, job, {{.name = "C1", .path = "C1.mov", .lens = "35 mm"}},
+                              record.clipTests, {}, {}, std::nullopt, currentDate());
+        const WrittenReport written =
+            ReportWriter::writeCard(report, {drives.path("One/P"), drives.path("Two/P")}, "Film", pdf);
+        record.reportFiles = written.files;
+        record.reportSHA256 = written.sha256;
+        context->history->upsert(record);
+    }
+    ~ReportRebuildTests() override { AppPaths::setOverride(std::nullopt); }
+
+    QString local(const QString& ending) const {
+        return support.path("Berichte/Film/2026-12-31/A001_Kartenbericht") + ending;
+    }
+
+    const TemporaryFolder support, drives;
+    const QByteArray pdf = "%PDF old";
+    const std::shared_ptr<Volumes> volumes = std::make_shared<Volumes>();
+    const ContextPtr context = std::make_shared<TallowmereContext>(
+        std::make_shared<ProjectStore>(support.path("projects.json")),
+        std::make_shared<History>(support.path("history.json")),
+        std::make_shared<JobStore>(support.path("Jobs")), volumes, std::make_shared<SystemClock>(),
+        [](const QString&) { return QByteArray("%PDF new"); });
+    Project project;
+    CardRecord record;
+};
+
+}  // namespace
+
+TEST_F(ReportRebuildTests, KeepsWhatIsKnownOfTheClips) {
+    const QString still = Stills::clipFile(Stills::cardFolder(record, "Film", {record}), "C1.mov");
+    TestFiles::write(still, "picture");
+    context->history->acknowledge(record.id, record.issues.first().id, "Mia", currentDate());
+    ASSERT_TRUE(ReportRebuild::run(*context, record.id));
+    const auto report = fromJSON<CardReport>(parseJSON(TestFiles::read(local(".json"))), DateForm::iso8601);
+    ASSERT_EQ(report.clips.size(), 1);
+    EXPECT_EQ(report.clips[0].meta.lens, "35 mm");
+    EXPECT_EQ(report.clips[0].size, 4u);
+    EXPECT_EQ(report.clips[0].hash, "abc");
+    EXPECT_TRUE(report.clips[0].test);
+    EXPECT_EQ(report.issues.first().acknowledgedBy, "Mia");
+    EXPECT_TRUE(TestFiles::read(local(".html")).contains(QByteArray("picture").toBase64()));
+}
+
+TEST_F(ReportRebuildTests, WritesOnlyToDrivesThatAreThere) {
+    // One is mounted elsewhere by now, and a foreign drive has taken the place of the other.
+    ASSERT_TRUE(QFile::rename(drives.path("One"), drives.path("One 1")));
+    volumes->volumes = {{.mountPath = drives.path("One 1"), .uuid = "ONE"},
+                        {.mountPath = drives.path("Two"), .uuid = "THREE"}};
+    ASSERT_TRUE(ReportRebuild::run(*context, record.id));
+    const QString name = "/P/A001_Kartenbericht.pdf";
+    EXPECT_EQ(TestFiles::read(drives.path("One 1") + name), "%PDF new");
+    EXPECT_EQ(TestFiles::read(drives.path("Two") + name), pdf);
+    const CardRecord stored = *context->history->record(record.id);
+    EXPECT_EQ(stored.reportFiles, QList<QString>({drives.path("One 1") + name, local(".html"), local(".json"),
+                                                  local(".csv"), local(".pdf"), drives.path("Two") + name}));
+    EXPECT_EQ(stored.reportSHA256.size(), 6);
+    EXPECT_EQ(stored.reportSHA256[drives.path("Two") + name], record.reportSHA256[drives.path("Two") + name]);
+}
