@@ -108,6 +108,16 @@ TEST_F(CardQueue, GoesOnWhenADriveIsBack) {
     ASSERT_TRUE(happens(
         [&] { return item->state().readyToStart() && item->state().prepared->destinations.size() == 2; }));
 
+    // A card that waits takes the drive as soon as it comes.
+    driveB.eject();
+    queue.prepare(item);
+    ASSERT_TRUE(happens([&] {
+        return item->state().stage == Stage::waiting && item->state().prepared->destinations.size() == 1;
+    }));
+    driveB.connect();
+    ASSERT_TRUE(happens(
+        [&] { return item->state().readyToStart() && item->state().prepared->destinations.size() == 2; }));
+
     driveB.faults().setSpeed(10'000'000);
     queue.startNow(item);
     ASSERT_TRUE(happens([&] { return item->state().progress && item->state().progress->bytesDone > 0; }));

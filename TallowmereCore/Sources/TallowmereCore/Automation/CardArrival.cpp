@@ -170,9 +170,8 @@ void CardArrival::unmounted(const DiskInfo& disk) {
         } else if (isOurs &&
                    (!state.isFinished() || (state.stage == PipelineStage::failed && !state.result))) {
             AppLog::write(u"card %1 removed before copying"_s.arg(state.logName()));
-            preparation.stop(card);
+            preparation.cancel(card);
             card->change([](CardState& state) {
-                state.queued = false;
                 state.stage = PipelineStage::cancelled;
                 state.message = text("Karte entfernt", "card removed");
             });

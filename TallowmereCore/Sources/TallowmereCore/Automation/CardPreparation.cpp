@@ -104,6 +104,15 @@ void CardPreparation::prepare(const CardItemPtr& card) {
         });
 }
 
+void CardPreparation::cancel(const CardItemPtr& card) {
+    stop(card);
+    board.change(card, [](CardState& state) {
+        state.queued = false;
+        if (!state.isFinished()) state.stage = PipelineStage::cancelled;
+    });
+    scheduler.remove(card);
+}
+
 void CardPreparation::stop(const CardItemPtr& card) {
     countdowns.stop(card);
     endSearch(card);

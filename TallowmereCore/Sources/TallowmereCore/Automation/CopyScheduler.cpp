@@ -42,7 +42,7 @@ void CopyScheduler::add(const CardItemPtr& card) {
 }
 
 void CopyScheduler::remove(const CardItemPtr& card) {
-    waiting.removeAll(card);
+    if (waiting.removeAll(card)) pump();  // it may have held up others
 }
 
 void CopyScheduler::pump() {
