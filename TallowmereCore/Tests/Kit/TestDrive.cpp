@@ -22,15 +22,14 @@
 
 namespace {
 
-constexpr quint32 firstSector = 2048;  // partitions begin at 1 MiB, as on real cards
-
 // A master boot record with one partition and a random disk id, as cards have it.
-QByteArray partitionTable(qint64 diskSize, quint8 type) {
+QByteArray partitionTable(const TestDrive::Options& options, quint8 type) {
     QByteArray table(512, '\0');
     qToLittleEndian(QRandomGenerator::system()->generate(), table.data() + 440);
     table[446 + 4] = char(type);
-    qToLittleEndian(firstSector, table.data() + 446 + 8);
-    qToLittleEndian(quint32(diskSize / 512 - firstSector), table.data() + 446 + 12);
+    qToLittleEndian(options.firstSector, table.data() + 446 + 8);
+    qToLittleEndian(quint32(options.size / 512) - options.firstSector - options.sectorsBehind,
+                    table.data() + 446 + 12);
     table[510] = char(0x55);
     table[511] = char(0xaa);
     return table;
@@ -67,7 +66,7 @@ TestDrive::TestDrive(Options given)
       imagePath(TestFolder::unused(u"drive"_s)),
       mountPoint(newMountPoint(options.name)) {
     const FileSystem& format = fileSystem(options.fileSystem);
-    TestFiles::write(imagePath, partitionTable(options.size, format.partitionType));
+    TestFiles::write(imagePath, partitionTable(options, format.partitionType));
     if (!QFile::resize(imagePath, options.size))
         throw std::runtime_error("Can't make " + imagePath.toStdString());
     attach();

@@ -19,6 +19,8 @@ public:
         QString name = "DRIVE";       // the volume's name and the last part of its mount point
         QString fileSystem = "ext4";  // or "exfat"; or "vfat", which only some kernels can mount
         qint64 size = 64 << 20;       // of the whole disk; the image only takes the space that is written
+        quint32 firstSector = 2048;   // of the partition: at 1 MiB, as on most cards
+        quint32 sectorsBehind = 0;    // that stay free at the end of the disk
         bool readOnly = false;        // how it is mounted
         bool connected = true;
         bool byDesktop = false;  // whether UDisks2 mounts it, as a desktop does: slower

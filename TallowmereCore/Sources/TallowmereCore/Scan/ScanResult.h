@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QMap>
+
 #include "Scan/ScannedFile.h"
 
 // What a walk over a folder found. Paths are relative to the root.
@@ -15,6 +17,11 @@ struct ScanResult {
         quint64 sum = 0;
         for (const ScannedFile& file : files) sum += file.size;
         return sum;
+    }
+    QMap<QString, quint64> sizes() const {  // by relative path
+        QMap<QString, quint64> sizes;
+        for (const ScannedFile& file : files) sizes[file.relativePath] = file.size;
+        return sizes;
     }
 
     JSON_FIELDS(ScanResult, root, files, directories, skipped, symlinks, unreadable)
