@@ -18,7 +18,7 @@ class CardQueue : public testing::Test {
 protected:
     UsbDisks disks;
     TestProduction film;
-    AutomationController queue{film.context};
+    AutomationController queue{film.context, {.launch = 0s, .pause = 1s}};
 
     void SetUp() override {
         NEEDS_DISKS();
@@ -70,7 +70,6 @@ TEST_F(CardQueue, CopiesWhatIsPluggedIn) {
     TestProduction::shoot(early.path(), "A001C001_260301AB");
     TestProduction::shoot(late.path(), "B001C001_260301AB", 1);
     late.eject();
-    const auto started = std::chrono::steady_clock::now();
     queue.start(true);
 
     // It was there before, so it waits for a click. There are no drives yet, either.
@@ -89,7 +88,6 @@ TEST_F(CardQueue, CopiesWhatIsPluggedIn) {
     EXPECT_EQ(queue.worstStatus(), TrafficLight::safe);
 
     // From now on everything happens by itself.
-    happens([&] { return std::chrono::steady_clock::now() - started > 21s; });
     late.connect();
     const CardItemPtr second = card(name("B"));
     ASSERT_TRUE(comesTo(second, Stage::done));

@@ -119,7 +119,8 @@ void CopyScheduler::measureRoom() {
         if (card->state().prepared)
             for (const MountedDestination& drive : card->state().prepared->destinations)
                 paths << drive.volume.mountPath;
-    board.ask(
+    inBackground(
+        &board,
         [context = board.context, paths] {
             Bytes room;
             for (const QString& path : paths) {
