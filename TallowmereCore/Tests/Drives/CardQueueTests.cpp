@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <QFile>
+
 #include "Automation/AutomationController.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestDrive.h"
@@ -92,6 +94,20 @@ TEST_F(CardQueue, CopiesWhatIsPluggedIn) {
     const CardItemPtr second = card(name("B"));
     ASSERT_TRUE(comesTo(second, Stage::done));
     EXPECT_EQ(whyNotSafe(second), "");
+
+    // Inserted again, a card is not copied again while its copies are there.
+    early.eject();
+    early.connect();
+    ASSERT_TRUE(happens([&] { return queue.items().size() == 3; }));
+    const CardItemPtr again = queue.items()[0];
+    ASSERT_TRUE(happens([&] { return again->state().alreadySafe().has_value(); }));
+    EXPECT_FALSE(again->state().readyToStart());
+    EXPECT_EQ(queue.worstStatus(), TrafficLight::safe);
+    const CardRecord record = *again->state().alreadySafe();
+    ASSERT_TRUE(QFile::remove(record.copies[1].rollPath + u'/' + record.files.firstKey()));
+    queue.recheckBackups(0);
+    EXPECT_TRUE(happens([&] { return again->state().readyToStart(); }));
+    EXPECT_EQ(queue.worstStatus(), TrafficLight::warning);
 }
 
 TEST_F(CardQueue, GoesOnWhenADriveIsBack) {
