@@ -157,7 +157,7 @@ void CardArrival::unmounted(const DiskInfo& disk) {
         const CardState& state = card->state();
         const bool isOurs = isOn(board.notes(card), disk);
         if (isOurs) board.notes(card).isThere = false;
-        if (state.isRunning()) {
+        if (state.isRunning() && state.prepared) {
             if (isOurs)
                 AppLog::write(
                     u"card %1 pulled while running (%2)"_s.arg(state.logName(), rawValue(state.stage)));
