@@ -114,7 +114,8 @@ TEST_F(CardQueue, GoesOnWhenADriveIsBack) {
     TestDrive card({.name = name("A"), .fileSystem = "exfat"});
     TestProduction::shoot(card.path(), "A001C001_260301AB");
     TestFiles::make(card.path(), {{"XDROOT/Large.BIN", 30'000'000}});
-    TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B", .faulty = true});
+    // What the first attempt leaves on the drive takes room, too.
+    TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B", .size = 128 << 20, .faulty = true});
     queue.start(true);
     const CardItemPtr item = this->card(name("A"));
     for (const TestDrive* drive : {&driveA, &driveB})

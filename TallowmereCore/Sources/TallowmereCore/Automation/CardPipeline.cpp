@@ -61,6 +61,13 @@ quint64 missingBytes(const VolumeInfo& drive, const CardPlan& plan, const ScanRe
         .value_or(everything);
 }
 
+qint64 newFiles(const ScanResult& scan, const CardRecord& earlier) {
+    return std::count_if(scan.files.begin(), scan.files.end(), [&](const ScannedFile& file) {
+        const auto size = earlier.files.constFind(file.relativePath);
+        return size == earlier.files.constEnd() || *size != file.size;
+    });
+}
+
 // What is wrong with the project's choice of drives.
 QList<Issue> driveIssues(const Project& project, const QList<MountedDestination>& drives,
                          const PreflightResult& preflight) {
@@ -166,6 +173,7 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
                          .run(cardRoot, cardVolume, card.scan, places, options);
     card.preflight.issues << driveIssues(planned, card.destinations, card.preflight);
     card.colorProfiles = colorProfiles(card.plan.card);
+    if (card.plan.previous) card.newFiles = newFiles(card.scan, *card.plan.previous);
     card.mediaFormat = mediaFormat(card.plan, cardRoot);
     return card;
 }
