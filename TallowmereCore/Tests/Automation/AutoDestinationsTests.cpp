@@ -4,7 +4,7 @@
 
 #include <QDir>
 
-#include "TestQueue.h"
+#include "Kit/TestQueue.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
-#include "TestQueue.h"
+#include "Kit/TestQueue.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "TestQueue.h"
+#include "Kit/TestQueue.h"
 
 #include <condition_variable>
 
@@ -24,6 +24,11 @@ std::optional<VolumeInfo> FakeVolumes::info(const QString& mountPath) {
 void FakeVolumes::set(const VolumeInfo& volume) {
     const std::lock_guard guard(lock);
     volumes[volume.mountPath] = volume;
+}
+
+void FakeVolumes::remove(const QString& mountPath) {
+    const std::lock_guard guard(lock);
+    volumes.remove(mountPath);
 }
 
 // Shared with the queue's threads.

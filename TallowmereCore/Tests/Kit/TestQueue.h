@@ -11,6 +11,7 @@ public:
     std::optional<VolumeInfo> info(const QString& mountPath) override;
 
     void set(const VolumeInfo& volume);  // replaces an earlier one at its place
+    void remove(const QString& mountPath);
 
 private:
     std::mutex lock;
