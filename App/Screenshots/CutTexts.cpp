@@ -22,8 +22,7 @@ QSize needed(const QWidget& widget) {
         const int text = field->fontMetrics().horizontalAdvance(field->placeholderText());
         size.setWidth(std::max(size.width(), text + 16));
     }
-    if (widget.hasHeightForWidth())
-        size.setHeight(std::max(size.height(), widget.heightForWidth(widget.width())));
+    if (widget.hasHeightForWidth()) size.setHeight(widget.heightForWidth(widget.width()));
     return size;
 }
 

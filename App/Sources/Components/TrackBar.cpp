@@ -13,6 +13,7 @@ TrackBarContent trackBar(const TrackBarState& drive) {
     const int percent = std::isfinite(done) ? int(std::clamp(done, 0.0, 1.0) * 100) : 0;
     TrackBarContent content{.id = drive.id,
                             .name = drive.name,
+                            .symbol = drive.symbol,
                             .copy = drive.copy,
                             .verify = drive.verify,
                             .failed = drive.offline,
@@ -32,6 +33,8 @@ TrackBarContent trackBar(const TrackBarState& drive) {
         content.help = ui(
             u"Die Platte ist angeschlossen, antwortet unter voller Last aber langsam. Die Kopie läuft weiter."_s,
             u"The drive is connected but answers slowly under full load. The copy continues."_s);
+    } else if (drive.rate <= 0 && done >= 1) {
+        content.status = u"100 %"_s;  // a speed of 0 would look like a fault
     } else {
         content.status = u"%1  %2 %"_s.arg(Fmt::speed(drive.rate)).arg(percent);
     }
@@ -39,7 +42,8 @@ TrackBarContent trackBar(const TrackBarState& drive) {
 }
 
 TrackBar::TrackBar()
-    : name(new Label(DS::caption, DS::textPrimary, Label::Fit::shortened)),
+    : symbol(new SymbolView(13)),
+      name(new Label(DS::caption, DS::textPrimary, Label::Fit::shortened)),
       track(new ProgressTrack(8)),
       status(new Label(DS::data)) {
     auto* row = new QHBoxLayout(this);
@@ -50,7 +54,7 @@ TrackBar::TrackBar()
     auto* driveRow = new QHBoxLayout(drive);
     driveRow->setContentsMargins(0, 0, 0, 0);
     driveRow->setSpacing(4);
-    driveRow->addWidget(new SymbolView(13, Symbol::drive));
+    driveRow->addWidget(symbol);
     driveRow->addWidget(name, 1);
     row->addWidget(drive);
     row->addWidget(track, 1);
@@ -59,6 +63,7 @@ TrackBar::TrackBar()
 }
 
 void TrackBar::display(const TrackBarContent& content) {
+    symbol->display(content.symbol, DS::textSecondary);
     name->display(content.name);
     track->display(content.copy, content.verify, content.failed);
     status->setMinimumWidth(std::max(content.failed ? 190 : 150, status->minimumSizeHint().width()));

@@ -6,11 +6,13 @@
 
 class Label;
 class ProgressTrack;
+class SymbolView;
 
-// One destination drive of a running copy, as it is measured.
+// One destination drive of a running copy, or the card itself, as it is measured.
 struct TrackBarState {
-    QString id;  // of the drive, for lists
+    QString id;  // for lists
     QString name;
+    Symbol symbol = Symbol::drive;
     double copy = 0;
     double verify = 0;
     bool isVerifying = false;  // then only what is checked counts
@@ -24,6 +26,7 @@ struct TrackBarState {
 struct TrackBarContent {
     QString id;
     QString name;
+    Symbol symbol;
     double copy = 0;
     double verify = 0;
     bool failed = false;
@@ -41,6 +44,7 @@ public:
     void display(const TrackBarContent& content);
 
 private:
+    SymbolView* symbol;
     Label* name;
     ProgressTrack* track;
     Label* status;

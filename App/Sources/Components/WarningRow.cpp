@@ -5,17 +5,10 @@
 #include "Design/Label.h"
 #include "Design/SymbolView.h"
 
-namespace {
-
-// The end of a long path says more than its beginning.
-QString shortPath(const QString& path) {
-    return path.size() > 70 ? u"…"_s + path.right(69) : path;
-}
-
-}  // namespace
-
 WarningRow::WarningRow()
-    : symbol(new SymbolView(16)),
+    : signs(new QVBoxLayout),
+      texts(new QVBoxLayout),
+      symbol(new SymbolView(16)),
       message(new Label(DS::body, DS::textPrimary, Label::Fit::wrapped)),
       path(new Label(DS::dataSmall, DS::textTertiary, Label::Fit::wrapped)),
       acknowledgement(new Label(DS::caption, DS::textTertiary, Label::Fit::wrapped)),
@@ -23,12 +16,14 @@ WarningRow::WarningRow()
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(8);
-    row->addWidget(symbol, 0, Qt::AlignTop);
-    auto* texts = new QVBoxLayout;
+    row->addLayout(signs);
+    signs->addWidget(symbol);
+    signs->addStretch();
     texts->setSpacing(2);
     texts->addWidget(message);
     texts->addWidget(path);
     texts->addWidget(acknowledgement);
+    texts->addStretch();
     row->addLayout(texts, 1);
     row->addWidget(button, 0, Qt::AlignTop);
     connect(button, &QPushButton::clicked, this, [this] { emit acknowledged(id); });
@@ -49,11 +44,14 @@ void WarningRow::display(const Issue& issue, bool canAcknowledge) {
     }
     message->display(issue.message.current(), issue.acknowledgedAt ? DS::textTertiary : DS::textPrimary);
     message->setStruckThrough(issue.acknowledgedAt.has_value());
-    path->display(shortPath(issue.path.value_or(QString())));
+    path->display(Fmt::path(issue.path.value_or(QString()), 70));
     acknowledgement->display(issue.acknowledgedBy && issue.acknowledgedAt
                                  ? ui(u"Bestätigt von %1, %2"_s, u"Acknowledged by %1, %2"_s,
                                       *issue.acknowledgedBy, Fmt::dateTime(*issue.acknowledgedAt))
                                  : QString());
     button->display(ui(u"Gesehen"_s, u"Acknowledge"_s));
-    button->setVisible(canAcknowledge && issue.isOpen());
+    const bool hasButton = canAcknowledge && issue.isOpen();
+    button->setVisible(hasButton);
+    // The first line stands beside the button's title.
+    for (QVBoxLayout* column : {signs, texts}) column->setContentsMargins(0, hasButton ? 6 : 0, 0, 0);
 }

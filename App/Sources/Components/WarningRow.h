@@ -5,6 +5,7 @@
 #include "Support/Issue.h"
 
 class Button;
+class QVBoxLayout;
 class Label;
 class SymbolView;
 
@@ -21,6 +22,8 @@ signals:
 
 private:
     QUuid id;
+    QVBoxLayout* signs;
+    QVBoxLayout* texts;
     SymbolView* symbol;
     Label* message;
     Label* path;

@@ -19,11 +19,14 @@ BaselineRow::BaselineRow(int gap) {
 
 void BaselineRow::setGeometry(const QRect& area) {
     QHBoxLayout::setGeometry(area);
+    QList<QWidget*> widgets;
+    for (int index = 0; index < count(); ++index)
+        if (QWidget* widget = itemAt(index)->widget(); widget && !widget->isHidden()) widgets << widget;
     double lowest = 0;
-    for (int index = 0; index < count(); ++index)
-        if (const QWidget* widget = itemAt(index)->widget())
-            lowest = std::max(lowest, widget->y() + baselineOf(*widget));
-    for (int index = 0; index < count(); ++index)
-        if (QWidget* widget = itemAt(index)->widget())
-            widget->move(widget->x(), int(lowest - baselineOf(*widget)));
+    for (const QWidget* widget : widgets) lowest = std::max(lowest, widget->y() + baselineOf(*widget));
+    // A text of several lines hangs below its first one.
+    int above = 0;
+    for (const QWidget* widget : widgets)
+        above = std::max(above, int(lowest - baselineOf(*widget)) + widget->height() - area.bottom() - 1);
+    for (QWidget* widget : widgets) widget->move(widget->x(), int(lowest - baselineOf(*widget)) - above);
 }

@@ -25,6 +25,10 @@ QString Fmt::speed(double bytesPerSecond) {
     return ui(QString(number).replace(u'.', u','), number) + u" GB/s"_s;
 }
 
+QString Fmt::path(const QString& path, int longest) {
+    return path.size() > longest ? u"…"_s + path.right(longest - 1) : path;
+}
+
 QString Fmt::day(const QString& day) {
     const auto date = QDateTime::fromSecsSinceEpoch(qint64(secondsSince1970(ShootDay::date(day))), Qt::UTC);
     return date.toString(ui(u"dd.MM.yyyy"_s, u"yyyy-MM-dd"_s));

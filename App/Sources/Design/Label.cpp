@@ -23,6 +23,10 @@ QSizeF layOut(QTextLayout& layout, double width, Qt::Alignment alignment) {
     return size;
 }
 
+bool isShortened(Label::Fit fit) {
+    return fit == Label::Fit::shortened || fit == Label::Fit::path;
+}
+
 QString lines(QString text) {
     return text.replace(u'\n', QChar::LineSeparator);
 }
@@ -97,8 +101,8 @@ double Label::baseline() const {
 void Label::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setPen(color);
-    const bool isShort = fit == Fit::shortened;
-    QTextLayout layout(isShort ? fontMetrics().elidedText(text(), Qt::ElideMiddle, width()) : lines(text()),
+    const auto elide = fit == Fit::path ? Qt::ElideLeft : Qt::ElideMiddle;
+    QTextLayout layout(isShortened(fit) ? fontMetrics().elidedText(text(), elide, width()) : lines(text()),
                        font());
     layOut(layout, width(), alignment() & Qt::AlignHorizontal_Mask);
     if (layout.lineCount() > 0) layout.draw(&painter, {0, baseline() - layout.lineAt(0).ascent()});
@@ -106,7 +110,7 @@ void Label::paintEvent(QPaintEvent*) {
 
 bool Label::event(QEvent* event) {
     if (event->type() == QEvent::ToolTip && toolTip().isEmpty() && sizeHint().width() > width() &&
-        fit == Fit::shortened) {
+        isShortened(fit)) {
         QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(),
                            u"<qt>%1</qt>"_s.arg(text().toHtmlEscaped()), this);
         return true;

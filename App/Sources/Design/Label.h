@@ -12,6 +12,7 @@ public:
         line,       // one line that is never cut
         wrapped,    // as many lines as it needs; long names break anywhere
         shortened,  // one line, shortened in its middle when there is no room; the tooltip has all of it
+        path,       // the same, shortened at its beginning, which says the least
     };
 
     explicit Label(DS::Font font = DS::body, DS::Color color = DS::textPrimary, Fit fit = Fit::line);

@@ -51,6 +51,7 @@ public:
         chosen,
         unchosen,
         chevron,
+        chevronUp,
         info,
         reminder,
         slow,

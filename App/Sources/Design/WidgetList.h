@@ -20,7 +20,10 @@ public:
         QList<std::pair<Id, Widget*>> next;
         for (const Value& value : values) {
             Widget* widget = find(value.id);
-            if (!widget) widget = make(value);
+            if (!widget) {
+                widget = make(value);
+                widget->setParent(layout->parentWidget());  // without one it would show as a window
+            }
             widget->display(value);
             next.append({value.id, widget});
         }

@@ -2,14 +2,19 @@
 
 #include <gtest/gtest.h>
 
+#include <QCoreApplication>
 #include <QFile>
 #include <csignal>
 
+#include "Kit/Eventually.h"
 #include "Kit/TestClips.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
+#include "Platform/DriveReader.h"
 #include "Support/Paths.h"
+#include "Support/Program.h"
+#include "Volumes/Shell.h"
 
 // What can go wrong on the way of a card, with real cards and drives. That all goes well is in the journey
 // test.
@@ -61,8 +66,8 @@ TEST_F(CardPipelineTests, ADriveThatGoesAtAnyStageIsLeftOut) {
         {Stage::copying, 1, "dest-offline dest-write mhl-write"},
         {Stage::verifying, 1, "dest-offline dest-write mhl-write"},
         {Stage::mhl, 2, "mhl-write"},
-        {Stage::analysing, 2, ""},
-        {Stage::reports, 2, ""},
+        {Stage::analysing, 2, "report-write"},
+        {Stage::reports, 2, "report-write"},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(rawValue(test.stage).toStdString());
@@ -143,6 +148,23 @@ TEST_F(CardPipelineTests, ACardThatIsPulledTakesNothingFromItsEarlierCopies) {
     EXPECT_EQ(pulled.record.id, first.id);
 }
 
+// Another file lies in the place of a good copy: no later run may count that one again.
+TEST_F(CardPipelineTests, ACopyThatWasFoundDamagedNoLongerCounts) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    shootTwoClips(card);
+    const VerifiedCopy copy = film.offload(card.path(), {driveA.path(), driveB.path()}).record.copies[0];
+    const QString clip = copy.rollPath + "/XDROOT/Clip/A001C001_260301AB.MXF";
+    TestFiles::write(clip, TestFiles::content(TestFiles::read(clip).size()));
+
+    for (const QStringList& drives : {QStringList{driveA.path(), driveB.path()}, {driveB.path()}}) {
+        const CardRecord record = film.offload(card.path(), drives).record;
+        ASSERT_EQ(record.copies.size(), 1);
+        EXPECT_EQ(record.copies[0].volumeName, "FILM_B");
+        EXPECT_FALSE(record.safeToFormat());
+    }
+}
+
 TEST_F(CardPipelineTests, GoesOnInItsFolderAfterACrash) {
     NEEDS_DISKS();
     TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
@@ -184,6 +206,74 @@ TEST_F(CardPipelineTests, SkippingTheAnalysisSkipsNothingElse) {
     EXPECT_EQ(result.issues.last().code, "analysis-skipped");
     EXPECT_EQ(whyNotSafe(result.record), "");
     EXPECT_EQ(result.reportFiles.size(), 6);
+}
+
+TEST_F(CardPipelineTests, AHelperThatHangsCostsItsTimeAndIsEnded) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    shootTwoClips(card);
+    const PreparedCard prepared = film.prepare(card.path(), {driveA.path(), driveB.path()});
+    const TemporaryFolder helpers;
+    const QString sleep = "sleep 86" + QString::number(QCoreApplication::applicationPid());
+    TestFiles::write(helpers.path("MediaHelper"), "#!/bin/sh\nexec " + sleep.toUtf8() + "\n");
+    QFile(helpers.path("MediaHelper")).setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    Program::setHelperFolder(helpers.path());
+    const PipelineResult result = film.run(prepared, {.clipTimeLimit = 1});
+    Program::setHelperFolder(TEST_BIN_DIR);
+
+    EXPECT_EQ(whyNotSafe(result.record), "");
+    ASSERT_EQ(result.issues.size(), 1);
+    EXPECT_TRUE(result.issues[0].message.en.startsWith(
+        "Analysis skipped (took too long): A001C001_260301AB, A001C002_260301AB."));
+    EXPECT_TRUE(eventually([&] {
+        return Shell::run("/usr/bin/pgrep", {"-f", sleep}, std::nullopt, 10).status != 0;
+    }));
+}
+
+TEST_F(CardPipelineTests, ADriveCanBeEjectedWhileItsClipsAreTested) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    shootTwoClips(card);
+    std::thread ejecting;
+    const PipelineResult result =
+        film.offload(card.path(), {driveA.path(), driveB.path()}, at(Stage::analysing, [&](CardPipeline&) {
+                         ejecting = std::thread([&] { DriveReader::sendAway({driveA.path()}); });
+                     }));
+    ejecting.join();
+    EXPECT_EQ(codes(result.issues), "");
+    EXPECT_EQ(result.record.clipTests.size(), 2);
+}
+
+TEST_F(CardPipelineTests, AFolderIsCopiedLikeACard) {
+    NEEDS_DISKS();
+    const TemporaryFolder folder;
+    TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    film.shoot(folder.path(), "A001C001_260301AB");
+    const PipelineResult result = film.offload(folder.path(), {driveA.path(), driveB.path()});
+    EXPECT_EQ(codes(result.issues), "");
+    EXPECT_EQ(whyNotSafe(result.record), "");
+}
+
+TEST_F(CardPipelineTests, TheReportKnowsWhatWasAcknowledgedMeanwhile) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    film.shoot(card.path(), "A001C001_260301AB");
+    PreparedCard prepared = film.prepare(card.path(), {driveA.path(), driveB.path()});
+    const Issue question(Severity::warning, "question", {"Frage", "Question"}, {}, true);
+    prepared.plan.issues << question;
+    QUuid id;
+    const PipelineResult result = film.run(prepared, {}, [&](CardPipeline&, const PipelineEvent& event) {
+        if (event.stage != Stage::analysing || !id.isNull()) return;
+        id = film.context->history->cards().first().id;
+        film.context->history->acknowledge(id, question.id, "Anna", currentDate());
+        film.context->history->modify(id, [](CardRecord& record) { record.notes = "Schöner Tag"; });
+    });
+    EXPECT_EQ(whyNotSafe(result.record), "");
+    const QString page =
+        *std::ranges::find_if(result.reportFiles, [](const QString& file) { return file.endsWith(".html"); });
+    const QByteArray text = TestFiles::read(page);
+    EXPECT_TRUE(text.contains("Anna") && text.contains("Schöner Tag"));
+    EXPECT_TRUE(text.contains("Karte darf formatiert werden"));
 }
 
 // A card must not get safe by leaving out what found the fault.

@@ -5,6 +5,7 @@
 #include <QDir>
 
 #include "Hashing/Hashing.h"
+#include "History/History.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -136,6 +137,33 @@ TEST_F(DayCloseTests, TellsADriveThatIsAwayFromAFolderThatIsGone) {
     EXPECT_EQ(gone.drivesChecked, QSet<QString>({"uuid-A"}));
 
     EXPECT_FALSE(check({}).passed());
+}
+
+// Whoever closes the day tells the history: a card with one good copy left is not safe.
+TEST_F(DayCloseTests, TellsTheHistoryWhatItFound) {
+    History history(folder.path("history.json"));
+    CardRecord card{
+        .roll = "A001",
+        .status = CardStatus::verified,
+        .copies = {copy("A", "A001"), copy("B", "A001")},
+        .files = {{"Clip/A001C001.MXF", 3'000'000}, {"Clip/A001C002.mxf", 300}, {"Clip/index.xml", 50}},
+        .secondReadDone = true};
+    history.upsert(card);
+    const auto isSafeAfterCheck = [&](const std::optional<Date>& quickSince) {
+        for (const auto& one : check({*history.record(card.id)}, quickSince).checks)
+            if (one.forHistory) history.noteCheck(*one.forHistory);
+        return history.record(card.id)->safeToFormat();
+    };
+    EXPECT_TRUE(isSafeAfterCheck(longAgo));
+    const QString root = card.copies[0].rollPath;
+    TestFiles::make(root, {{"Clip/index.xml", 51}});  // no media file: only its size shows it
+    EXPECT_FALSE(isSafeAfterCheck(longAgo));
+    TestFiles::make(root, {{"Clip/index.xml", 50, {}, 1}});
+    EXPECT_FALSE(isSafeAfterCheck(longAgo));  // known to be damaged, so everything is read
+    TestFiles::make(root, {{"Clip/index.xml", 50}});
+    EXPECT_TRUE(isSafeAfterCheck(longAgo));
+    QDir(root).removeRecursively();
+    EXPECT_FALSE(isSafeAfterCheck(std::nullopt));
 }
 
 TEST_F(DayCloseTests, AHalfCheckDoesNotPass) {

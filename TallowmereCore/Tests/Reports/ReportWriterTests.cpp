@@ -81,6 +81,7 @@ TEST_F(ReportWriterTests, CardsOfTheSameNameKeepTheirOwnReports) {
               QSet<QString>({"A001_Kartenbericht.pdf", "A001_2_Kartenbericht.pdf"}));
     EXPECT_EQ(nameOf(one), first);
     EXPECT_EQ(nameOf(other), second);
+    EXPECT_EQ(write(second.startsWith("A001_2") ? other : one).cardName, "A001_2");
     EXPECT_EQ(localNames().size(), 8);
 
     // Another run of the application knows it from the files, in either language.

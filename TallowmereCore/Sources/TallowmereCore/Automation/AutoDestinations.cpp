@@ -80,8 +80,11 @@ QList<ExistingCopies::Drive> AutoDestinations::toSearch(const TallowmereContext&
                                                         const PreparedCard& card) {
     QList<ExistingCopies::Drive> drives;
     QSet<QString> roots{card.cardRoot};
+    const PreflightOptions separate{.treatDiskImagesAsSeparateDevices =
+                                        context.treatDiskImagesAsSeparateDevices()};
     const auto add = [&](const VolumeInfo& volume) {
-        drives << ExistingCopies::Drive{volume.name, volume.mountPath};
+        drives << ExistingCopies::Drive{volume.name, volume.mountPath,
+                                        Preflight::physicalKey(volume, separate)};
         roots << volume.mountPath;
     };
     for (const MountedDestination& drive : card.destinations) add(drive.volume);

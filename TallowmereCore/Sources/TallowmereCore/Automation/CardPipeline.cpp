@@ -72,6 +72,13 @@ std::optional<quint64> bytesToWrite(const QList<MountedDestination>& drives, con
     return most;
 }
 
+qint64 newFiles(const ScanResult& scan, const CardRecord& earlier) {
+    return std::count_if(scan.files.begin(), scan.files.end(), [&](const ScannedFile& file) {
+        const auto size = earlier.files.constFind(file.relativePath);
+        return size == earlier.files.constEnd() || *size != file.size;
+    });
+}
+
 // What is wrong with the project's choice of drives.
 QList<Issue> driveIssues(const Project& project, const QList<MountedDestination>& drives,
                          const PreflightResult& preflight) {
@@ -175,6 +182,7 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
                          .run(cardRoot, cardVolume, card.scan, places, options);
     card.preflight.issues << driveIssues(planned, card.destinations, card.preflight);
     card.colorProfiles = colorProfiles(card.plan.card);
+    if (card.plan.previous) card.newFiles = newFiles(card.scan, *card.plan.previous);
     card.mediaFormat = mediaFormat(card.plan, cardRoot);
     return card;
 }

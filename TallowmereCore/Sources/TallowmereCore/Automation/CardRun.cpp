@@ -9,6 +9,8 @@
 
 namespace {
 
+const LText disconnected{u"die Platte ist nicht mehr angeschlossen"_s, u"the drive is no longer connected"_s};
+
 bool hasCode(const QList<Issue>& issues, const char* code) {
     return std::ranges::any_of(issues, [&](const Issue& issue) { return issue.code == QLatin1String(code); });
 }
@@ -83,7 +85,6 @@ PipelineResult CardRun::goThrough() {
 
     tell(PipelineStage::reports);
     writeReport();
-
     writeExports();
     tidy();
     writeContentLists();
@@ -91,7 +92,7 @@ PipelineResult CardRun::goThrough() {
 }
 
 PipelineResult CardRun::end(PipelineStage stage, CardStatus status, const std::optional<LText>& message) {
-    save([&](CardRecord& stored) { stored.status = status; });
+    saveFindings([&](CardRecord& stored) { stored.status = status; });
     tell(stage, std::nullopt, message);
     return {.record = record, .job = job, .reportFiles = report.files, .issues = issues + keptIssues};
 }
@@ -136,9 +137,15 @@ void CardRun::save(const std::function<void(CardRecord&)>& change) {
     CardRecord next = context->history->record(record.id).value_or(record);
     const auto refuted = CopyTraces::refuted(earlierJobs + QList{job}, job.files, next.copies);
     change(next);
-    next.issues = issues + keptIssues;
     context->history->upsertKeepingUserEdits(next, refuted);
     record = context->history->record(next.id).value_or(next);
+}
+
+void CardRun::saveFindings(const std::function<void(CardRecord&)>& change) {
+    save([&](CardRecord& stored) {
+        change(stored);
+        stored.issues = issues + keptIssues;
+    });
 }
 
 CardStatus CardRun::status() const {
@@ -216,14 +223,16 @@ void CardRun::writeHashLists() {
     hashLists.insert(written.destinations);
     issues << written.issues;
 
-    for (const Drive& drive : std::as_const(drives)) {
-        const auto& error = hashLists[drive.folders.roll].error;
-        if (!error) continue;
-        const LText gone{u"die Platte ist nicht mehr angeschlossen"_s, u"the drive is no longer connected"_s};
-        const LText& reason = isGone(drive) ? gone : *error;
+    for (Drive& drive : drives) {
+        auto reason = hashLists[drive.folders.roll].error;
+        if (!reason) continue;
+        if (isGone(drive)) {
+            reason = disconnected;
+            drive.failure = disconnected.current();
+        }
         issues << Issue(Severity::error, u"mhl-write"_s,
                         text(u"Prüfliste (MHL) nicht geschrieben: %1"_s,
-                             u"Checksum list (MHL) not written: %1"_s, reason),
+                             u"Checksum list (MHL) not written: %1"_s, *reason),
                         drive.folders.roll);
     }
 }
@@ -242,8 +251,8 @@ void CardRun::noteCopies() {
                                .verifiedAt = context->clock->now(),
                                .mhlFile = list.isEmpty() ? std::nullopt : std::optional(list)};
     }
-    save([&](CardRecord& stored) {
-        keepVerdicts(stored);
+    saveFindings([&](CardRecord& stored) {
+        const CardRecord earlier = stored;
         stored.copies = copies;
         stored.secondReadDone = job.secondReadDone && !hasCode(job.issues, "second-read-mismatch");
         stored.startedFiles.reset();
@@ -256,6 +265,7 @@ void CardRun::noteCopies() {
         }
         stored.totalBytes = job.totalBytes();
         stored.clipCount = plan.card.clips.size();
+        keepVerdicts(earlier, stored.files);
         noteVerdicts(stored);
         // It is still "copying": nobody shall format a card while its clips are being tested.
     });
@@ -263,13 +273,11 @@ void CardRun::noteCopies() {
 
 // What an earlier run found out about a clip holds for as long as the clip is the same and nobody looks at it
 // again: a card does not get safe by leaving the tests out.
-void CardRun::keepVerdicts(const CardRecord& earlier) {
+void CardRun::keepVerdicts(const CardRecord& earlier, const QMap<QString, quint64>& onCard) {
     const auto isSame = [&](const QString& path) {
         const QString before = earlier.fileHashes.value(path);
         const auto now = job.sourceHash(path);
-        const bool isOnCard =
-            std::ranges::find(job.files, path, &ScannedFile::relativePath) != job.files.end();
-        return isOnCard && (before.isEmpty() || !now || before == *now);
+        return onCard.contains(path) && (before.isEmpty() || !now || before == *now);
     };
     for (const ClipTestResult& test : earlier.clipTests) {
         if (!isSame(test.path)) continue;
@@ -314,7 +322,7 @@ void CardRun::noteReader() {
                                 "suspect."_s,
                                 reader),
                            std::nullopt, true));
-    save([&](CardRecord& stored) { stored.suspectReader = reader; });
+    saveFindings([&](CardRecord& stored) { stored.suspectReader = reader; });
 }
 
 void CardRun::analyse() {
@@ -326,21 +334,19 @@ void CardRun::analyse() {
     issues << found.issues;
 
     // What was not looked at this time stays as it was.
-    const auto tested = [&](const QString& path) {
-        return std::ranges::find(found.tests, path, &ClipTestResult::path) != found.tests.end();
-    };
-    const auto compared = [&](const QString& path) {
-        return std::ranges::find(found.comparisons, path, &StillComparison::clip) != found.comparisons.end();
-    };
+    QSet<QString> tested, compared;
+    for (const ClipTestResult& test : std::as_const(found.tests)) tested << test.path;
+    for (const StillComparison& comparison : std::as_const(found.comparisons)) compared << comparison.clip;
     keptIssues.removeIf([&](const Issue& issue) {
-        return issue.code == u"clip-defective" ? tested(*issue.path) : compared(*issue.path);
+        return (issue.code == u"clip-defective" ? tested : compared).contains(*issue.path);
     });
-    clips.tests.removeIf([&](const ClipTestResult& test) { return tested(test.path); });
-    clips.comparisons.removeIf([&](const StillComparison& before) { return compared(before.clip); });
+    clips.tests.removeIf([&](const ClipTestResult& test) { return tested.contains(test.path); });
+    clips.comparisons.removeIf(
+        [&](const StillComparison& comparison) { return compared.contains(comparison.clip); });
     found.tests << clips.tests;
     found.comparisons << clips.comparisons;
     clips = found;
-    save([&](CardRecord& stored) { noteVerdicts(stored); });
+    saveFindings([&](CardRecord& stored) { noteVerdicts(stored); });
 }
 
 void CardRun::noteVerdicts(CardRecord& stored) const {

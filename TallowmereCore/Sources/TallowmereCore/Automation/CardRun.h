@@ -37,7 +37,7 @@ private:
     void copy();
     void writeHashLists();
     void noteCopies();
-    void keepVerdicts(const CardRecord& earlier);
+    void keepVerdicts(const CardRecord& earlier, const QMap<QString, quint64>& onCard);
     void noteDrives();
     void noteReader();
     void analyse();
@@ -51,6 +51,8 @@ private:
     CardStatus status() const;
     // Changes the record as the history has it by now, and reads it back: others note things there too.
     void save(const std::function<void(CardRecord&)>& change);
+    // The same, with this run's issues in place of the earlier ones: once there is something to say.
+    void saveFindings(const std::function<void(CardRecord&)>& change);
     void tell(PipelineStage stage, const std::optional<CopyProgress>& progress = std::nullopt,
               const std::optional<LText>& message = std::nullopt) const;
     bool isGone(const Drive& drive) const;

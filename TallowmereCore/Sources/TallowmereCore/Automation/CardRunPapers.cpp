@@ -17,18 +17,28 @@ QList<QString> CardRun::reportFolders() const {
 }
 
 void CardRun::writeReport() {
-    save([&](CardRecord& stored) { stored.status = status(); });
+    saveFindings([&](CardRecord& stored) { stored.status = status(); });
+    JobState answered = job;  // with what the user has acknowledged since
+    for (Issue& issue : answered.issues) {
+        const auto noted = std::ranges::find(record.issues, issue.id, &Issue::id);
+        if (noted != record.issues.end()) issue = *noted;
+    }
     const CardReport page =
-        CardReport::build(*project, record, job, clips.metadata, record.clipTests, clips.stills,
+        CardReport::build(*project, record, answered, clips.metadata, record.clipTests, clips.stills,
                           clips.comparisons, std::nullopt, context->clock->now());
     const auto pdf = context->pdfRenderer ? context->pdfRenderer(ReportHTML::card(page)) : std::nullopt;
     report = ReportWriter::writeCard(page, reportFolders(), project->name, pdf, pipeline.patience);
-    for (Drive& drive : drives) {  // one that hangs is not waited for again and again
+    for (Drive& drive : drives) {
         const auto isThere = [&](const QString& file) { return Paths::liesIn(file, drive.folders.reports); };
-        if (!drive.failure && std::ranges::none_of(report.files, isThere))
-            drive.failure = u"no report could be written"_s;
+        if (drive.failure || std::ranges::any_of(report.files, isThere)) continue;
+        drive.failure = u"no report could be written"_s;  // one that hangs is not waited for again and again
+        issues << Issue(
+            Severity::warning, u"report-write"_s,
+            text(u"Auf „%1“ ließ sich der Bericht nicht schreiben. Die Platte prüfen."_s,
+                 u"The report could not be written on “%1”. Check the drive."_s, drive.volume.name),
+            drive.folders.reports);
     }
-    save([&](CardRecord& stored) {
+    saveFindings([&](CardRecord& stored) {
         stored.reportFiles = report.files;
         stored.reportSHA256 = report.sha256;
     });

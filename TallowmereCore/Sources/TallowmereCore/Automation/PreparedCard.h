@@ -20,6 +20,7 @@ struct PreparedCard {
     QList<MountedDestination> destinations;  // in the project's order
     PreflightResult preflight;
     QList<QString> colorProfiles;        // found in the clips; unique and sorted
+    qint64 newFiles = 0;                 // new or changed since the card's earlier copy
     std::optional<QString> mediaFormat;  // in one line, such as "XAVC-I · 10 bit · 4:2:2"
 
     bool blocking() const { return !preflight.ok(); }

@@ -11,6 +11,7 @@
 #include "MHL/RollIndex.h"
 #include "Platform/Subfolders.h"
 #include "Support/TimedCall.h"
+#include "Volumes/PhysicalIdentity.h"
 
 namespace {
 
@@ -28,7 +29,7 @@ bool isCancelled(const Token& cancel) {
 
 // A roll folder that holds at least half of the card's files, as far as sizes tell.
 struct Candidate {
-    QString driveName;
+    Drive drive;
     QString rollFolder;
     std::vector<std::pair<qsizetype, std::optional<quint64>>>
         files;  // number on the card, checksum on the drive
@@ -49,7 +50,7 @@ std::optional<Candidate> candidate(const Card& card, const Drive& drive, const Q
     const auto isHalf = [&](size_t count) { return 2 * count >= size_t(card.files.size()); };
     const auto index = RollIndex::of(roll);
     if (!index || !isHalf(index->size())) return std::nullopt;
-    Candidate result{drive.name, roll, {}};
+    Candidate result{drive, roll, {}};
     for (qsizetype i = 0; i < card.files.size(); ++i) {
         const auto listed = index->find(card.keys[size_t(i)]);
         if (listed && listed->size == card.files[i].size) result.files.emplace_back(i, listed->xxh64);
@@ -149,6 +150,12 @@ QList<ExistingCopies::Match> ExistingCopies::Result::completeDrives() const {
     return complete;
 }
 
+bool ExistingCopies::Result::isBackedUp() const {
+    QStringList identities;
+    for (const Match& match : completeDrives()) identities << match.physicalIdentity;
+    return PhysicalIdentity::separateDrives(identities) >= 2;
+}
+
 ExistingCopies::Result ExistingCopies::check(const ScanResult& scan, const QString& cardRoot,
                                              const QList<Drive>& drives,
                                              const std::shared_ptr<CancelToken>& cancel,
@@ -165,7 +172,8 @@ ExistingCopies::Result ExistingCopies::check(const ScanResult& scan, const QStri
         const auto count = [card, candidate, hashes] { return countMatches(*card, candidate, hashes); };
         const qint64 matched = callWithin(patience, count).value_or(0);
         if (matched > 0)
-            result.matches << Match{candidate.driveName, candidate.rollFolder, matched, scan.files.size()};
+            result.matches << Match{candidate.drive.name, candidate.rollFolder, matched, scan.files.size(),
+                                    candidate.drive.physicalIdentity};
     }
     return result;
 }

@@ -12,6 +12,7 @@ namespace ExistingCopies {
 struct Drive {
     QString name;
     QString root;
+    QString physicalIdentity;  // of the drive that counts: Preflight::physicalKey
 };
 
 // A roll folder that holds files of the card.
@@ -20,6 +21,7 @@ struct Match {
     QString rollFolder;
     qint64 matched = 0;  // files with the same size and checksum that still lie there
     qint64 total = 0;    // files of the card
+    QString physicalIdentity;
 
     bool operator==(const Match&) const = default;
 };
@@ -30,6 +32,7 @@ struct Result {
     bool complete() const { return !completeDrives().isEmpty(); }
     std::optional<Match> best() const;  // the first of those with the most files
     QList<Match> completeDrives() const;
+    bool isBackedUp() const;  // completely, on two separate drives
 };
 
 // Never throws: what cannot be read is no match. `progress` gets counts of files, on the calling thread.

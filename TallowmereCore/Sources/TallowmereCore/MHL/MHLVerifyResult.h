@@ -21,13 +21,16 @@ struct MHLVerifyResult {
                chainProblems.isEmpty();
     }
 
-    // What the history has to know. `volume` is the drive on which the root lies; a check that only read some
-    // of the files proves no copy intact.
-    FolderCheck forHistory(const VolumeInfo& volume, bool readAll = true) const {
-        return {.folder = FolderPlace::on(volume, root),
+    // What the history has to know. A check that only read some of the files proves no copy intact.
+    FolderCheck forHistory(const FolderPlace& folder, bool readAll = true) const {
+        return {.folder = folder,
                 .startedAt = date,
-                .damaged = mismatched + missing,
+                .damaged = mismatched + missing + sizeMismatch,
                 .passed = readAll && passed()};
+    }
+    // `volume` is the drive on which the root lies.
+    FolderCheck forHistory(const VolumeInfo& volume, bool readAll = true) const {
+        return forHistory(FolderPlace::on(volume, root), readAll);
     }
 
     JSON_FIELDS(MHLVerifyResult, root, checkedFiles, checkedBytes, ok, mismatched, missing, notInMHL,

@@ -131,6 +131,10 @@ private:
                 const std::lock_guard guard(lock);
                 if (known && known->isCancelled()) result.isStopped = true;
             }
+            if (check.result) check.forHistory = check.result->forHistory(check.copy.place(), check.isFull);
+            if (check.isFolderGone)
+                check.forHistory =
+                    FolderCheck{check.copy.place(), currentDate(), records[work.record].files.keys()};
             const std::lock_guard guard(lock);
             (check.passed() ? passedDrives : failedDrives) << driveKey(work.copy);
             if (check.root) foundRecords << work.record;
@@ -153,7 +157,8 @@ private:
         }
         const QString root = **located;
         check.root = root;
-        check.isFull = !quickSince || check.copy.verifiedAt < *quickSince || check.copy.damagedAt;
+        // A quick check could pass over damage that is known.
+        check.isFull = !quickSince || check.copy.damagedAt || check.copy.verifiedAt < *quickSince;
         check.result = check.isFull ? MHLVerifier{cancel, nullptr, patience}.verify(root, false, MHLCreator())
                                     : DayClose::quickVerify(root, cancel, patience);
         return callWhileAlive(patience, [root](Heartbeat& heart) {

@@ -14,8 +14,9 @@ namespace DayClose {
 // Drives are read at the same time, the copies on one drive one after the other. Blocks for as long as that
 // takes; a drive that hangs is given up. Never throws.
 //
-// Copies that were verified at `quickSince` or later get the quick check, all others the full one. `progress`
-// is told which copy comes next, on the threads of the drives.
+// Copies that were verified at `quickSince` or later get the quick check, all others the full one, and so do
+// those known to be damaged. The history wants to know what was found: CopyCheck::forHistory. `progress` is
+// told which copy comes next, on the threads of the drives.
 DayCloseResult check(const QList<CardRecord>& records, const QList<VolumeInfo>& volumes,
                      const std::shared_ptr<CancelToken>& cancel, const std::optional<Date>& quickSince,
                      const std::function<void(const QString&)>& progress = nullptr,

@@ -17,6 +17,7 @@ struct DayCloseResult {
         bool isFull = false;                    // every file was read again, not only a few
         QUuid record;                           // whose copy it is
         VerifiedCopy copy;
+        std::optional<FolderCheck> forHistory;  // for History::noteCheck; none: nothing was found out
 
         bool passed() const { return !problem && result && result->passed(); }
     };

@@ -1,0 +1,99 @@
+// The row of a finished card, in all its states.
+#include "CardRows/DoneRow.h"
+#include "SampleCards.h"
+#include "Scene.h"
+
+namespace {
+
+class Rows : public QWidget {
+public:
+    Rows() {
+        column = new QVBoxLayout(this);
+        column->setContentsMargins(16, 16, 16, 16);
+        column->setSpacing(8);
+    }
+    DoneRow* add(DoneRowState state, bool isExpanded = false) {
+        if (state.state == CardVisualState()) state.state = CardVisualState::of(state.record, state.check);
+        state.volumes = SampleCards::drives();
+        auto* row = new DoneRow;
+        row->display(doneRow(state));
+        row->setExpanded(isExpanded);
+        column->addWidget(row);
+        return row;
+    }
+
+private:
+    QVBoxLayout* column;
+};
+
+CardRecord with(CardRecord card, const std::function<void(CardRecord&)>& change) {
+    change(card);
+    return card;
+}
+
+Issue notice() {
+    return Issue(Severity::warning, u"clip-gap"_s,
+                 text(u"Clips 12 bis 14 fehlen auf der Karte. Wurden sie in der Kamera gelöscht?"_s,
+                      u"Clips 12 to 14 are missing on the card. Were they deleted in the camera?"_s),
+                 std::nullopt, true);
+}
+
+CardRecord stopped() {
+    return with(SampleCards::done(u"B003"_s), [](CardRecord& card) {
+        card.status = CardStatus::partial;
+        card.copies.clear();
+        card.files.clear();
+        card.reportFiles.clear();
+        card.secondReadDone = false;
+    });
+}
+
+QWidget* folded() {
+    auto* rows = new Rows;
+    rows->add({.record = SampleCards::done()});
+    rows->add({.record = with(SampleCards::done(u"T004"_s), [](CardRecord& card) {
+                   card.kind = CardKind::audio;
+                   card.cameraName = u"Ton der zweiten Einheit mit einem langen Namen"_s;
+                   card.lockedAt = card.createdAt;
+               })});
+    rows->add(
+        {.record = with(SampleCards::done(u"A003"_s), [](CardRecord& card) { card.issues = {notice()}; })});
+    BackupCheck check{.recordSafe = true};
+    using Kind = BackupCheck::State::Kind;
+    check.copies = {
+        {.driveName = u"SHOOT_A"_s, .copiedAt = dateFromSeconds(1798725900), .state = {Kind::present}},
+        {.driveName = u"SHOOT_B"_s, .copiedAt = dateFromSeconds(1798725900), .state = {Kind::replaced}}};
+    rows->add({.record = SampleCards::done(u"A002"_s), .check = check});
+    rows->add({.record = stopped(),
+               .canResume = true,
+               .message = text(u"„SHOOT_B“ wurde getrennt."_s, u"“SHOOT_B” was disconnected."_s),
+               .isCardInserted = true});
+    rows->add({.record = stopped(), .state = {CardVisualState::known}, .laterRoll = u"B004"_s});
+    rows->add({.record = SampleCards::done(u"A001"_s)})->noteReport(false);
+    return rows;
+}
+
+QWidget* unfolded() {
+    auto* rows = new Rows;
+    rows->add({.record = SampleCards::done()}, true);
+    rows->add(
+        {.record = with(
+             SampleCards::done(u"A003"_s),
+             [](CardRecord& card) {
+                 card.copies.last().damagedAt = card.createdAt;
+                 card.copies.last().volumeUUID = u"away"_s;
+                 card.copies.last().pathInVolume =
+                     u"Northern Light, zweite Staffel/DT04_20261231_München/Drohne Zweite Einheit/A003"_s;
+                 card.issues = {notice(), notice()};
+                 card.issues.last().acknowledgedBy = u"Ada"_s;
+                 card.issues.last().acknowledgedAt = card.createdAt;
+             })},
+        true);
+    rows->add({.record = stopped(), .isCardInserted = true}, true)
+        ->noteRemoval(u"12 Datei(en) im Papierkorb der Platten."_s);
+    return rows;
+}
+
+const Scene scenes[] = {{u"done-folded"_s, folded, {672, 980}}, {u"done-open"_s, unfolded, {672, 980}}};
+
+}  // namespace

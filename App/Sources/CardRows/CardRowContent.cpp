@@ -1,0 +1,46 @@
+#include "CardRows/CardRowContent.h"
+
+#include "Components/CardIdentity.h"
+#include "Design/Fmt.h"
+#include "Support/ByteFormat.h"
+#include "Support/Paths.h"
+
+namespace {
+
+QStringList factsOf(const PreparedCard& card) {
+    const QList<ClipRef>& clips = card.plan.card.clips;
+    QStringList facts{u"%1 Clips"_s.arg(clips.size()), ByteFormat::string(card.scan.totalBytes())};
+    facts << card.colorProfiles;
+    if (!clips.isEmpty() && clips.first().meta && clips.first().meta->formatFps)
+        facts << *clips.first().meta->formatFps;
+    return facts;
+}
+
+}  // namespace
+
+CardRowContent cardRow(const CardRowState& state) {
+    const CardState& card = state.card;
+    CardRowContent content{.id = card.id,
+                           .kind = symbolOf(CardKind::unknown),
+                           .roll = card.roll(),
+                           .camera = card.cameraName(),
+                           .volume = card.volume ? card.volume->name : Paths::name(card.mountPath),
+                           .state = CardVisualState::of(card)};
+    if (card.prepared) {
+        const CardPlan& plan = card.prepared->plan;
+        content.kind = symbolOf(plan.card.kind);
+        content.camera = cameraLine(card.cameraName(), plan.model);
+        content.facts = factsOf(*card.prepared);
+    }
+    content.headline = u"%1, %2, %3"_s.arg(content.roll, card.cameraName(), content.state.word());
+    content.progress = copyBars(card, state.volumes);
+    content.notices = cardNotices(card, state.now);
+    content.existingCopies = existingCopies(card);
+    content.existingFolder = existingFolder(card);
+    if (card.countdown && card.stage == PipelineStage::waiting)
+        content.countdown = ui(u"Kopie startet in %1 s"_s, u"Copy starts in %1 s"_s, *card.countdown);
+    if (card.prepared || !card.isFinished())
+        content.details = cardDetails(card, state.global, state.lockTestedModels);
+    content.buttons = cardButtons(card);
+    return content;
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "CardRows/CardCommands.h"
+#include "CardRows/CardDetails.h"
+#include "CardRows/CardNotices.h"
+#include "CardRows/CopyBars.h"
+#include "CardRows/ExistingFolderChoiceView.h"
+#include "Components/CardVisualState.h"
+
+// One card of the queue, and what its row needs to know besides.
+struct CardRowState {
+    CardState card;
+    QList<VolumeInfo> volumes;  // those that are mounted
+    GlobalSettings global;
+    QStringList lockTestedModels;  // cameras on which the card lock is known to work
+    Date now = currentDate();
+};
+
+// What its row shows.
+struct CardRowContent {
+    QUuid id;
+    Symbol kind;
+    QString roll;
+    QString camera;  // its name and model
+    QStringList facts;
+    QString volume;
+    CardVisualState state;
+    QString headline;  // all of this in one line, for screen readers
+
+    std::optional<CopyBarsContent> progress;  // while the card is copied and checked
+    QList<Notice> notices;
+    std::optional<ExistingCopiesContent> existingCopies;
+    std::optional<ExistingFolderContent> existingFolder;
+    QString countdown;
+    std::optional<CardDetails> details;  // for when they are open
+    QList<CardButton> buttons;
+};
+CardRowContent cardRow(const CardRowState& state);

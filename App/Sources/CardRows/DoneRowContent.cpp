@@ -1,0 +1,116 @@
+#include "CardRows/DoneRowContent.h"
+
+#include <QDateTime>
+#include <QLocale>
+
+#include "Components/CardIdentity.h"
+#include "Design/Fmt.h"
+#include "Support/ByteFormat.h"
+
+namespace {
+
+enum Note { laterBackup, noReport };
+
+Notice reportNote(const DoneRowState& state) {
+    if (state.laterRoll)
+        return {.id = laterBackup,
+                .text = ui(
+                    u"Diese Kopie wurde abgebrochen. Dieselbe Karte ist als %1 vollständig gesichert."_s,
+                    u"This copy was stopped. The same card is fully backed up as %1."_s, *state.laterRoll)};
+    if (const auto reason = state.record.noReportReason())
+        return {.id = noReport, .text = reason->current(), .symbol = {Symbol::report, Symbol::Badge::clock}};
+    return {};
+}
+
+QList<Notice> missingCopies(const DoneRowState& state) {
+    if (state.state.kind != CardVisualState::copiesMissing || !state.check) return {};
+    QList<Notice> notices;
+    for (qsizetype index = 0; index < state.check->copies.size(); ++index) {
+        const BackupCheck::Copy& copy = state.check->copies[index];
+        if (copy.state.kind == BackupCheck::State::Kind::present) continue;
+        const QString date = Fmt::dateTime(copy.copiedAt);
+        notices << Notice{.id = int(index),
+                          .text = BackupCheck::line(copy, date, date).current(),
+                          .symbol = Symbol::warning,
+                          .color = DS::warn};
+    }
+    return notices;
+}
+
+QString timeOf(Date date) {
+    const auto local = QDateTime::fromMSecsSinceEpoch(qint64(secondsSince1970(date) * 1000));
+    return QLocale().toString(local.time(), QLocale::ShortFormat);
+}
+
+QList<DoneRowContent::Copy> copies(const DoneRowState& state) {
+    const auto isConnected = [&](const VerifiedCopy& copy) {
+        return !copy.volumeUUID ||
+               std::any_of(state.volumes.begin(), state.volumes.end(),
+                           [&](const VolumeInfo& volume) { return volume.uuid == copy.volumeUUID; });
+    };
+    QList<DoneRowContent::Copy> copies;
+    for (const VerifiedCopy& copy : state.record.copies) {
+        const bool isDamaged = copy.damagedAt.has_value();
+        copies << DoneRowContent::Copy{
+            .id = int(copies.size()),
+            .symbol = {Symbol::drive, isDamaged ? Symbol::Badge::cross : Symbol::Badge::check},
+            .color = isDamaged ? DS::warn : DS::safe,
+            .drive = copy.volumeName,
+            .folder = copy.pathInVolume.value_or(copy.rollPath),
+            .checked = isDamaged ? ui(u"beschädigte Dateien gefunden"_s, u"damaged files were found"_s)
+                                 : ui(u"geprüft %1"_s, u"verified %1"_s, timeOf(copy.verifiedAt)),
+            .canShow = isConnected(copy)};
+    }
+    return copies;
+}
+
+}  // namespace
+
+DoneRowContent doneRow(const DoneRowState& state) {
+    const CardRecord& record = state.record;
+    DoneRowContent content{.id = record.id,
+                           .kind = symbolOf(record.kind),
+                           .roll = record.roll,
+                           .camera = cameraLine(record.cameraName, record.model.value_or(QString())),
+                           .state = state.state,
+                           .reportNote = reportNote(state),
+                           .canResume = state.canResume,
+                           .missingCopies = missingCopies(state),
+                           .copies = copies(state),
+                           .secondRead = record.secondReadDone
+                                             ? ui(u"Karte zweimal gelesen, beide Male gleich."_s,
+                                                  u"Card read twice, identical both times."_s)
+                                             : ui(u"Zweites Lesen der Karte fehlt noch."_s,
+                                                  u"The second read of the card is still missing."_s)};
+    if (!record.isUnfinishedCopy())
+        content.size = u"%1 Clips · %2"_s.arg(record.clipCount).arg(ByteFormat::string(record.totalBytes));
+    if (const auto reason = record.noReportReason()) content.noReport = reason->current();
+    if (state.canResume && state.message) content.resumeMessage = state.message->current();
+    content.canRemove =
+        record.status != CardStatus::verified && !record.jobIDs.isEmpty() && state.isCardInserted;
+    if (const auto reason = record.notSafeReason(); reason && state.state.kind != CardVisualState::safe)
+        content.reason = reason->current();
+    for (const Issue& issue : record.issues) {
+        if (issue.severity != Severity::info) content.issues << issue;
+        if (issue.isOpen()) content.needsAttention = true;
+    }
+    if (state.state.kind == CardVisualState::error) content.needsAttention = true;
+    return content;
+}
+
+QString removalTitle(const QString& roll) {
+    return ui(u"Abgebrochene Kopie von %1 entfernen?"_s, u"Remove the interrupted copy of %1?"_s, roll);
+}
+
+QString removalMessage(const PartialCopyCleaner::Plan& plan) {
+    const LText kept =
+        plan.kept.isEmpty()
+            ? LText()
+            : text(u" (%1 Datei(en) bleiben, weil nicht sicher ist, dass sie von Vasterline stammen)"_s,
+                   u" (%1 file(s) stay because it is not certain they come from Vasterline)"_s,
+                   plan.kept.size());
+    return ui(
+        u"%1 Datei(en), %2, die Vasterline bei diesem Versuch selbst geschrieben hat und die seitdem unverändert sind. Sie kommen in den Papierkorb der jeweiligen Platte, nichts wird endgültig gelöscht. Andere Dateien werden nicht angefasst%3."_s,
+        u"%1 file(s), %2, that Vasterline wrote itself in this attempt and that are unchanged since. They go to each drive's Trash, nothing is deleted for good. No other file is touched%3."_s,
+        plan.remove.size(), ByteFormat::string(plan.bytes()), kept);
+}

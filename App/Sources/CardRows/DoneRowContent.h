@@ -1,0 +1,58 @@
+#pragma once
+
+#include "Components/CardVisualState.h"
+#include "Components/NoticeLine.h"
+#include "Engine/PartialCopyCleaner.h"
+
+// One finished card of the day, and what its row needs to know besides.
+struct DoneRowState {
+    CardRecord record;
+    CardVisualState state;
+    std::optional<BackupCheck> check;
+    std::optional<QString> laterRoll;  // under which the same card was backed up later
+    bool canResume = false;
+    std::optional<LText> message;  // of the card, while it can go on
+    bool isCardInserted = false;
+    QList<VolumeInfo> volumes;  // those that are mounted
+};
+
+// What its row shows.
+struct DoneRowContent {
+    struct Copy {
+        int id;  // its place in the record
+        Symbol symbol;
+        DS::Color color;
+        QString drive;
+        QString folder;
+        QString checked;
+        bool canShow = false;  // its drive is there
+        bool operator==(const Copy&) const = default;
+    };
+
+    QUuid id;
+    Symbol kind;
+    QString roll;
+    QString camera;
+    QString size;
+    CardVisualState state;
+    QString noReport;  // why there is none
+    Notice reportNote;
+    bool canResume = false;
+    QString resumeMessage;
+    bool canRemove = false;  // what an interrupted copy left on the drives
+    QList<Notice> missingCopies;
+
+    // for when the details are open
+    QList<Copy> copies;
+    QString secondRead;
+
+    // with the details, and whenever something needs attention
+    QString reason;  // why the card is not safe to format
+    QList<Issue> issues;
+    bool needsAttention = false;
+};
+DoneRowContent doneRow(const DoneRowState& state);
+
+// What is asked before an interrupted copy is removed.
+QString removalTitle(const QString& roll);
+QString removalMessage(const PartialCopyCleaner::Plan& plan);

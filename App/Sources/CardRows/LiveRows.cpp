@@ -1,0 +1,129 @@
+#include "CardRows/LiveRows.h"
+
+#include <QPointer>
+#include <QTimer>
+
+#include "Design/Redraw.h"
+#include "Platform/Preferences.h"
+
+CardRowContent cardRow(const AppModel& model, const CardState& card) {
+    return cardRow(
+        {.card = card,
+         .volumes = model.drives.volumes(),
+         .global = model.settings.global(),
+         .lockTestedModels = Preferences::strings(u"lock.testedModels"_s).value_or(QStringList())});
+}
+
+CardRow* liveCardRow(AppModel& model, const CardItemPtr& card) {
+    auto* row = new CardRow;
+    AutomationController& queue = model.controller;
+    QObject::connect(row, &CardRow::commanded, row, [&queue, card](CardCommand command) {
+        switch (command) {
+            case CardCommand::hold:
+                return queue.stopCountdown(card);
+            case CardCommand::leaveOut:
+                return queue.cancel(card, false);
+            case CardCommand::copyAnyway:
+                return queue.copyAnyway(card);
+            case CardCommand::start:
+                return queue.startNow(card);
+            case CardCommand::skipAnalysis:
+                return queue.skipAnalysis(card);
+            case CardCommand::stop:
+                return queue.cancel(card, true);
+            case CardCommand::remove:
+                return queue.remove(card);
+        }
+    });
+    QObject::connect(row, &CardRow::planEdited, row,
+                     [&queue, card](const PlanEdit& edit) { queue.change(card, edit); });
+    QObject::connect(row, &CardRow::optionsEdited, row,
+                     [&queue, card](const OptionsEdit& edit) { queue.setOptions(card, edit); });
+    QObject::connect(row, &CardRow::cameraNamed, row, [&model, card](const QString& name) {
+        if (!card->state().prepared) return;
+        const CardPlan& plan = card->state().prepared->plan;
+        model.context->history->setCameraName(name, plan.card.serial, plan.cardVolumeUUID);
+    });
+
+    auto* redraw = new Redraw(row, [&model, card, row] { row->display(cardRow(model, card->state())); });
+    redraw->watch(*card);
+    redraw->watch(model.drives);
+    redraw->watch(model.settings);
+    // A copy that hangs changes nothing, and that is what has to be said.
+    auto* clock = new QTimer(row);
+    QObject::connect(clock, &QTimer::timeout, redraw, [redraw, card] {
+        if (card->state().isRunning()) redraw->request();
+    });
+    clock->start(5000);
+    return row;
+}
+
+namespace {
+
+// The card in the queue whose copy this record is.
+CardItemPtr itemOf(const AutomationController& queue, const QUuid& record) {
+    for (const CardItemPtr& item : queue.items())
+        if (item->state().result && item->state().result->record.id == record) return item;
+    return nullptr;
+}
+
+}  // namespace
+
+DoneRowContent doneRow(const AppModel& model, const CardRecord& record) {
+    const auto& checks = model.controller.recordChecks();
+    const auto check = checks.find(record.id);
+    const auto later = model.context->history->laterBackup(record);
+    const CardItemPtr item = itemOf(model.controller, record.id);
+    return doneRow({.record = record,
+                    .state = model.records.state(record),
+                    .check = check == checks.end() ? std::nullopt : std::optional(*check),
+                    .laterRoll = later ? std::optional(later->roll) : std::nullopt,
+                    .canResume = item && model.controller.canRetry(item),
+                    .message = item ? item->state().message : std::nullopt,
+                    .isCardInserted = model.drives.cardInserted(record),
+                    .volumes = model.drives.volumes()});
+}
+
+DoneRow* liveDoneRow(AppModel& model, const QUuid& id) {
+    auto* row = new DoneRow;
+    const QPointer<DoneRow> alive(row);
+    // The record may have changed since the row was made.
+    const auto with = [&model, id](auto action) {
+        return [&model, id, action](const auto&... values) {
+            if (const auto record = model.context->history->record(id)) action(*record, values...);
+        };
+    };
+    const auto ask = [&model, alive](const CardRecord& record) {
+        model.unfinished.planCleanup(record, [alive](const PartialCopyCleaner::Plan& plan) {
+            if (alive) alive->askToRemove(plan);
+        });
+    };
+    const auto remove = [&model, alive](const CardRecord& record, const PartialCopyCleaner::Plan& plan) {
+        model.unfinished.runCleanup(record, plan, [alive](const UnfinishedCopies::Outcome& outcome) {
+            if (!alive) return;
+            alive->noteRemoval(outcome.text);
+            if (outcome.newPlan) alive->askToRemove(*outcome.newPlan);
+        });
+    };
+    const auto openReport = [&model, alive](const CardRecord& record) {
+        model.records.openReport(record, [alive](bool opened) {
+            if (alive) alive->noteReport(opened);
+        });
+    };
+    const auto showFolder = [&model, alive](const CardRecord& record, int copy) {
+        if (copy < record.copies.size())
+            model.records.showCopies({record.copies[copy]}, [alive, copy](bool shown) {
+                if (alive) alive->noteFolder(copy, shown);
+            });
+    };
+    QObject::connect(row, &DoneRow::reportRequested, row, with(openReport));
+    QObject::connect(row, &DoneRow::removalPlanRequested, row, with(ask));
+    QObject::connect(row, &DoneRow::removalConfirmed, row, with(remove));
+    QObject::connect(row, &DoneRow::folderRequested, row, with(showFolder));
+    QObject::connect(row, &DoneRow::acknowledged, row,
+                     [&model, id](const QUuid& issue) { model.records.acknowledge(id, issue); });
+    QObject::connect(row, &DoneRow::resumeRequested, row, [&model, id] {
+        if (const CardItemPtr item = itemOf(model.controller, id)) model.controller.retry(item);
+    });
+    return row;
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "CardRows/CardRow.h"
+#include "CardRows/DoneRow.h"
+#include "Model/AppModel.h"
+
+// The rows of cards, joined to the application. A page keeps them in lists:
+//
+//     WidgetList<CardRow, CardRowContent> cards{column, [&](const CardRowContent& card) {
+//         return liveCardRow(model, model.controller.item(card.id));
+//     }};
+
+CardRowContent cardRow(const AppModel& model, const CardState& card);
+DoneRowContent doneRow(const AppModel& model, const CardRecord& record);
+
+// These do what the user asks. The row of a card in progress also follows its card by itself.
+CardRow* liveCardRow(AppModel& model, const CardItemPtr& card);
+DoneRow* liveDoneRow(AppModel& model, const QUuid& record);

@@ -1,0 +1,25 @@
+#include "Components/NoticeLine.h"
+
+#include "Design/Label.h"
+#include "Design/Spinner.h"
+#include "Design/SymbolView.h"
+
+NoticeLine::NoticeLine()
+    : symbol(new SymbolView(14)),
+      spinner(new Spinner),
+      text(new Label(DS::caption, DS::textSecondary, Label::Fit::wrapped)) {
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->setSpacing(8);
+    row->addWidget(symbol, 0, Qt::AlignTop);
+    row->addWidget(spinner, 0, Qt::AlignTop);
+    row->addWidget(text, 1);
+}
+
+void NoticeLine::display(const Notice& notice) {
+    symbol->display(notice.isWorking ? Symbol::none : notice.symbol, notice.color);
+    spinner->setVisible(notice.isWorking);
+    if (const QFont font = notice.font; font != text->font()) text->setFont(font);
+    text->display(notice.text, notice.color);
+    setVisible(!notice.text.isEmpty());
+}
