@@ -148,6 +148,19 @@ TEST_F(CardPipelineTests, ACardThatIsPulledTakesNothingFromItsEarlierCopies) {
     EXPECT_EQ(pulled.record.id, first.id);
 }
 
+// The plan may be hours old. Cards of one camera have the same name, and so the same mount point.
+TEST_F(CardPipelineTests, AnotherCardInThePlaceOfThePlannedOneIsNotCopied) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    film.shoot(card.path(), "A001C001_260301AB");
+    PreparedCard prepared = film.prepare(card.path(), {driveA.path(), driveB.path()});
+    prepared.cardVolume->uuid = "11111111-2222-3333-4444-555555555555";
+    const PipelineResult result = film.run(prepared);
+    EXPECT_EQ(codes(result.issues), "source-read");
+    EXPECT_EQ(result.record.status, CardStatus::failed);
+    EXPECT_EQ(result.job.destinations[0].bytesWritten, 0u);
+}
+
 // Another file lies in the place of a good copy: no later run may count that one again.
 TEST_F(CardPipelineTests, ACopyThatWasFoundDamagedNoLongerCounts) {
     NEEDS_DISKS();

@@ -85,6 +85,7 @@ PipelineResult CardRun::goThrough() {
 
     tell(PipelineStage::reports);
     writeReport();
+    lockCard();
     writeExports();
     tidy();
     writeContentLists();
