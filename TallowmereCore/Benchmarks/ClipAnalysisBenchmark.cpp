@@ -1,8 +1,7 @@
-#include <sys/resource.h>
-
 #include <QCoreApplication>
 #include <cstdio>
 
+#include "Kit/ProcessorTime.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestClips.h"
 #include "Metadata/MediaHelper.h"
@@ -20,17 +19,6 @@ extern "C" {
 namespace {
 
 int clips = 500;  // or as many as the first argument says
-
-double processorTime() {
-    double seconds = 0;
-    for (const int who : {RUSAGE_SELF, RUSAGE_CHILDREN}) {
-        rusage usage;
-        getrusage(who, &usage);
-        for (const timeval& time : {usage.ru_utime, usage.ru_stime})
-            seconds += double(time.tv_sec) + double(time.tv_usec) / 1e6;
-    }
-    return seconds;
-}
 
 // Decodes one stream from a place on, until `enough` has what it wants.
 template <class Enough>

@@ -1,8 +1,7 @@
-#include <sys/resource.h>
-
 #include <QCoreApplication>
 #include <cstdio>
 
+#include "Kit/ProcessorTime.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestClips.h"
 #include "Metadata/ClipMetadataReader.h"
@@ -11,17 +10,6 @@
 // How long the facts of a card of 500 clips take, with the search for timecode in the sound, on eight
 // threads. The processor time tells more on a busy machine.
 namespace {
-
-double processorTime() {
-    double seconds = 0;
-    for (const int who : {RUSAGE_SELF, RUSAGE_CHILDREN}) {
-        rusage usage;
-        getrusage(who, &usage);
-        for (const timeval& time : {usage.ru_utime, usage.ru_stime})
-            seconds += double(time.tv_sec) + double(time.tv_usec) / 1e6;
-    }
-    return seconds;
-}
 
 void readCard(const QString& root, const QString& name, const QString& options) {
     TestClips::make(root + u'/' + name,

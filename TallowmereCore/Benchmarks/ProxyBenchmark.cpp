@@ -8,6 +8,7 @@
 
 #include "Engine/CopyEngine.h"
 #include "Kit/Command.h"
+#include "Kit/ProcessorTime.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestClips.h"
 #include "Kit/TestDrive.h"
@@ -46,15 +47,20 @@ void compareWithFFmpeg(const TemporaryFolder& folder, const QString& clip) {
         "-preset "
         "superfast -crf 24 -x265-params log-level=none -bf 0 -g 25 -tag:v hvc1 -c:a copy %2"_s;
     qputenv("VASTERLINE_TESTS", "1");  // both with the same priority
-    double own = 1e9, other = 1e9;
+    double own = 1e9, other = 1e9, ownWork = 1e9, otherWork = 1e9;
     for (int round = 0; round < 3; ++round) {
+        const double start = processorTime();
         own = std::min(own, secondsFor([&] { makeProxy(clip, folder.path("own.mov")); }));
+        const double middle = processorTime();
         other = std::min(other, secondsFor([&] {
                              runTool("ffmpeg", settings.arg(clip, folder.path("other.mov")).split(u' '));
                          }));
+        ownWork = std::min(ownWork, middle - start);
+        otherWork = std::min(otherWork, processorTime() - middle);
     }
     qunsetenv("VASTERLINE_TESTS");
     compare("a proxy, ffmpeg", own, other);
+    compare("the same in processor time", ownWork, otherWork);
     std::printf("%-28s %6.1f MB, else %.1f MB\n", "", double(QFileInfo(folder.path("own.mov")).size()) / 1e6,
                 double(QFileInfo(folder.path("other.mov")).size()) / 1e6);
 }
@@ -108,7 +114,7 @@ int main(int argc, char** argv) {
     {
         const TemporaryFolder folder;
         const QString clip = folder.path("clip.mov");
-        TestClips::make(clip, "-f lavfi -i testsrc2=s=3840x2160:r=25:d=5 -f lavfi -i sine=r=48000:d=5",
+        TestClips::make(clip, "-f lavfi -i testsrc2=s=3840x2160:r=25:d=10 -f lavfi -i sine=r=48000:d=10",
                         "-c:v prores -c:a pcm_s24le -timecode 10:00:00:00");
         compareWithFFmpeg(folder, clip);
         if (const auto missing = TestDrive::missing())

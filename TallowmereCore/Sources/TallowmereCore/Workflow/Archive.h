@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Workflow/BackupCopier.h"
+
+// The long-term archive of a production: one more proved copy of every card, with the reports, in a folder of
+// its own on the archive drive.
+namespace Archive {
+
+extern const QString folder;  // "Archiv"
+
+struct Line {
+    QString roll;
+    BackupCopier::Outcome outcome;
+};
+
+struct Result {
+    QList<Line> lines;             // of the cards that were tried
+    QList<QString> reportsCopied;  // those that are in the archive now
+    bool isStopped = false;        // before every card was tried
+
+    bool ok() const;  // every card is in the archive
+};
+
+// `index` counts from 0. The last call has no roll, and the index is the total.
+using Progress = std::function<void(qsizetype index, qsizetype total, const QString& roll)>;
+
+// Archives the cards that have copies, by day and roll. Takes hours: never on the main thread. `progress` is
+// called on the calling thread.
+Result run(const QList<CardRecord>& records, const Project& project, const VolumeInfo& drive,
+           const ContextPtr& context, const std::shared_ptr<CancelToken>& cancel = nullptr,
+           const Progress& progress = nullptr);
+
+struct LocalReport {
+    QString day;
+    QString file;
+
+    bool operator==(const LocalReport&) const = default;
+};
+QList<LocalReport> localReportPDFs(const QString& project, const QList<QString>& days);
+
+// Where the file lies in the account's storage.
+QString cloudPath(const QString& project, const QString& day, const QString& file);
+
+}  // namespace Archive
