@@ -141,6 +141,12 @@ TEST_F(CardPipelineTests, ACardThatIsPulledTakesNothingFromItsEarlierCopies) {
     const CardRecord first = film.offload(card.path(), {driveA.path(), driveB.path()}).record;
     EXPECT_EQ(whyNotSafe(first), "");  // also with two drives of one name
 
+    const QString another = card.path() + "/new.txt";
+    EXPECT_EQ(film.prepare(card.path(), {driveA.path(), driveB.path()}).newFiles, 0);
+    TestFiles::write(another, "new");
+    EXPECT_EQ(film.prepare(card.path(), {driveA.path(), driveB.path()}).newFiles, 1);
+    QFile::remove(another);
+
     const PipelineResult pulled = film.offload(card.path(), {driveA.path(), driveB.path()},
                                                at(Stage::copying, [&](CardPipeline&) { card.pull(); }));
     EXPECT_FALSE(pulled.record.safeToFormat());
