@@ -15,7 +15,7 @@
 namespace {
 
 constexpr qsizetype longestName = 200;  // in bytes; file systems allow 255 for the whole
-constexpr int mostAttempts = 1000;      // on a busy machine, a sweep can win many times in a row
+constexpr int mostAttempts = 10;
 
 QString runID() {
     static std::atomic<quint64> counter = 0;
