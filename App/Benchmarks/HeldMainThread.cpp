@@ -102,6 +102,11 @@ bool comes(Condition holds, std::chrono::seconds limit) {
     return holds();
 }
 
+int fail(const char* reason) {
+    std::printf("Nothing was measured: %s\n", reason);
+    return 1;
+}
+
 int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     TestDrive card({.name = u"A001"_s, .size = 600 << 20});
     QList<TestFile> files;
@@ -118,24 +123,25 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     Shell shell(model);
     shell.showWindow();
     model.start();
-    const TestDrive one({.name = u"FILM_A"_s, .size = 1 << 30}), two({.name = u"FILM_B"_s, .size = 1 << 30});
-    const TestDrive three({.name = u"HANGS"_s, .size = 1 << 30, .faulty = withHangingDrive});
-    if (!comes([&] { return model.projects.active()->destinations.size() == 3; }, 60s)) return 1;
+    const TestDrive one({.name = u"FILM_A"_s, .size = 4LL << 30});
+    const TestDrive two({.name = u"FILM_B"_s, .size = 4LL << 30, .faulty = withHangingDrive});
+    if (!comes([&] { return model.projects.active()->destinations.size() == 2; }, 60s))
+        return fail("no drives");
     fillHistory(model, cards);
     model.projects.noteChange();
     card.connect();
     const auto item = [&] { return model.controller.items().value(0); };
-    if (!comes([&] { return item() && item()->state().readyToStart(); }, 120s)) return 1;
+    if (!comes([&] { return item() && item()->state().readyToStart(); }, 120s)) return fail("no card");
 
     app.measures = true;
     model.controller.startNow(item());
     if (withHangingDrive) {
         comes([&] { return item()->state().stage == PipelineStage::copying; }, 60s);
-        three.faults().strike(Fault::Hang, Transfer::Write);
+        two.faults().strike(Fault::Hang, Transfer::Write);
     }
     const bool isDone = comes([&] { return item()->state().isFinished(); }, withHangingDrive ? 40s : 300s);
     app.measures = false;
-    if (withHangingDrive) three.faults().heal();
+    if (withHangingDrive) two.faults().heal();
     std::printf("%5d cards%s: %5.1f ms (%.1f ms of work) in %s%s\n", cards,
                 withHangingDrive ? ", a drive hangs" : "", app.longest.count(), app.work.count(),
                 app.where.constData(), isDone || withHangingDrive ? "" : "; the copy did not end");
