@@ -1,5 +1,6 @@
 // The row of a finished card, in all its states.
 #include "CardRows/DoneRow.h"
+#include "Design/Fmt.h"
 #include "SampleCards.h"
 #include "Scene.h"
 
@@ -90,7 +91,8 @@ QWidget* unfolded() {
              })},
         true);
     rows->add({.record = stopped(), .isCardInserted = true}, true)
-        ->noteRemoval(u"12 Datei(en) im Papierkorb der Platten."_s);
+        ->noteRemoval(
+            ui(u"12 Datei(en) im Papierkorb der Platten."_s, u"12 file(s) moved to the drives' Trash."_s));
     return rows;
 }
 

@@ -3,16 +3,13 @@
 #include "Scene.h"
 #include "Window/MainWindow.h"
 
-class AppModel {};
-
 namespace {
 
 QWidget* window(const QString& project) {
-    static AppModel model;
-    const auto empty = [](AppModel&) { return new QWidget; };
-    auto* window = new MainWindow(
-        model, {{SidebarItem::today, text(u"Heute"_s, u"Today"_s), Symbol::today, empty},
-                {SidebarItem::projects, text(u"Projekte"_s, u"Projects"_s), Symbol::folder, empty}});
+    const auto empty = [] { return new QWidget; };
+    auto* window =
+        new MainWindow({{SidebarItem::today, text(u"Heute"_s, u"Today"_s), Symbol::today, empty},
+                        {SidebarItem::projects, text(u"Projekte"_s, u"Projects"_s), Symbol::folder, empty}});
     const MainWindowContent::Project active{QUuid::createUuid(), project};
     window->display({.status = QueueStatus::of(TrafficLight::safe), .project = active, .projects = {active}});
     return window;

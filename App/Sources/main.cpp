@@ -1,13 +1,24 @@
+#include <signal.h>
 #include <unistd.h>
 
+#include <QDeadlineTimer>
+#include <QThread>
+#include <QTimer>
 #include <cstdio>
 
+#include "Automation/DemoProduction.h"
+#include "Automation/TestProfile.h"
 #include "Design/Fmt.h"
 #include "Design/Look.h"
-#include "Window/MainWindow.h"
+#include "Files/AppPaths.h"
+#include "Files/SupportLock.h"
+#include "Model/AppModel.h"
+#include "Platform/Host.h"
+#include "Shell/DemoPicture.h"
+#include "Shell/SecondStart.h"
+#include "Shell/Shell.h"
 
-// What the screens show and steer.
-class AppModel {};
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -24,13 +35,39 @@ void explainMissingDisplay(QtMsgType type, const QMessageLogContext&, const QStr
 }  // namespace
 
 int main(int argc, char** argv) {
+    const QByteArray token = SecondStart::takeToken();  // Qt removes it
     const auto usual = qInstallMessageHandler(explainMissingDisplay);
     QApplication app(argc, argv);
     qInstallMessageHandler(usual);
+    QApplication::setQuitOnLastWindowClosed(false);
     Look::apply();
 
+    TestProfile::prepareStorage();
+    ScreenshotDemo::prepareStorage();
+    const QString folder = AppPaths::support();
+    SupportLock lock;
+    const QDeadlineTimer patience(10s);
+    while (!lock.take(folder)) {
+        if (SecondStart::showFirst(folder, token)) return 0;
+        if (!patience.hasExpired()) {
+            QThread::msleep(50);
+            continue;
+        }
+        std::fprintf(stderr, "%s\n",
+                     qPrintable(ui(u"Vasterline läuft schon."_s, u"Vasterline is running already."_s)));
+        return 1;
+    }
+    auto secondStart = std::make_unique<SecondStart>(folder);
+
+    Host::onTermination([] { QCoreApplication::exit(); });  // asks nothing
     AppModel model;
-    MainWindow window(model);
-    window.show();
-    return QApplication::exec();
+    Shell shell(model);
+    QObject::connect(secondStart.get(), &SecondStart::windowRequested, &shell, &Shell::showWindow);
+    shell.showWindow();
+    DemoPicture::scheduleIfAsked();
+    QTimer::singleShot(0, &model, &AppModel::start);
+    const int result = QApplication::exec();
+    secondStart.reset();  // whoever starts now waits for the folder
+    model.flush();
+    Host::leave(result);  // a thread that is stuck in a dead device would crash a normal end
 }

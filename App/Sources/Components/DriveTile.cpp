@@ -45,7 +45,7 @@ DriveTile::DriveTile()
       fill(new ProgressTrack(4)),
       space(new Label(DS::caption, DS::textSecondary, Label::Fit::wrapped)),
       location(new Label(DS::caption, DS::textTertiary, Label::Fit::shortened)) {
-    setMinimumHeight(84);
+    setMinimumHeight(leastHeight);
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(12, 8, 12, 12);
     column->setSpacing(4);
@@ -87,6 +87,5 @@ void DriveTile::display(const DriveTileContent& content) {
 }
 
 QSize DriveTile::sizeHint() const {
-    constexpr int width = 220;
-    return {width, std::max(minimumHeight(), heightForWidth(width))};
+    return {usualWidth, std::max(minimumHeight(), heightForWidth(usualWidth))};
 }

@@ -45,6 +45,8 @@ class DriveTile : public Card {
     Q_OBJECT
 public:
     DriveTile();
+    static constexpr int leastHeight = 84, usualWidth = 232;
+
     void display(const DriveTileContent& content);
 
     QSize sizeHint() const override;

@@ -1,11 +1,14 @@
 #include "Design/Button.h"
 
+#include <QMenu>
+
 #include "Design/Help.h"
 
 Button::Button(Kind kind) : look(kind) {
     setSizePolicy(kind == Kind::entry ? QSizePolicy::Expanding : QSizePolicy::Fixed, QSizePolicy::Fixed);
     setAutoDefault(false);
     setAttribute(Qt::WA_Hover);
+    setFocusPolicy(Qt::TabFocus);  // a click leaves the focus to what needs the keys
     if (kind == Kind::link) setCursor(Qt::PointingHandCursor);
 }
 
@@ -27,6 +30,11 @@ void Button::display(const QString& text, Symbol symbol, const QString& help) {
 void Button::setOpensMenu() {
     hasArrow = true;
     updateGeometry();
+}
+
+void Button::popUp(QMenu* menu) {
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->popup(mapToGlobal(QPoint(0, height() + 4)));
 }
 
 QSize Button::sizeHint() const {

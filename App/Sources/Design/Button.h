@@ -4,6 +4,8 @@
 
 #include "Design/Symbol.h"
 
+class QMenu;
+
 // A button with a text, a symbol or both. The style draws it. Without a text its help is its name for screen
 // readers.
 class Button : public QPushButton {
@@ -23,7 +25,8 @@ public:
 
     void display(const QString& text, Symbol symbol = Symbol::none, const QString& help = {});
     void setSymbolColor(DS::Color color);
-    void setOpensMenu();  // shows a small arrow; whoever has the button opens the menu when it is clicked
+    void setOpensMenu();      // shows a small arrow; whoever has the button opens the menu when it is clicked
+    void popUp(QMenu* menu);  // below the button; the menu is gone when it is closed
     Kind kind() const { return look; }
     Symbol symbol() const { return sign; }
     bool opensMenu() const { return hasArrow; }

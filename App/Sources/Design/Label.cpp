@@ -13,7 +13,7 @@ QSizeF layOut(QTextLayout& layout, double width, Qt::Alignment alignment) {
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     layout.setTextOption(option);
     layout.beginLayout();
-    QSizeF size;
+    QSizeF size(0, 0);
     for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
         line.setLineWidth(width);
         line.setPosition({0, size.height()});

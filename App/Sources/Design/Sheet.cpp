@@ -50,6 +50,10 @@ Button* Sheet::addButton(const QString& text, Button::Kind kind, std::function<v
     return button;
 }
 
+void Sheet::setFootnote(QWidget* note) {
+    footer->insertWidget(0, note);
+}
+
 Sheet* Sheet::alert(const QString& title, const QString& message, QWidget* window) {
     auto* sheet = new Sheet(title, window);
     auto* text = new Label(message, DS::body, DS::textSecondary, Label::Fit::wrapped);

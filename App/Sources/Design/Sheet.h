@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "Design/Button.h"
+#include "Design/TabOrder.h"
 
 class QHBoxLayout;
 class QVBoxLayout;
@@ -24,11 +25,13 @@ public:
     QVBoxLayout* content() const { return body; }
     // Buttons stand at the lower right, in this order. Return presses the prominent one.
     Button* addButton(const QString& text, Button::Kind kind, std::function<void()> action);
+    void setFootnote(QWidget* note);  // at the lower left
 
     // A message or a question. It still needs its buttons.
     static Sheet* alert(const QString& title, const QString& message, QWidget* window);
 
 protected:
+    bool focusNextPrevChild(bool next) override { return TabOrder::move(*this, next); }
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
 

@@ -3,6 +3,7 @@
 #include <QSysInfo>
 #include <QTimer>
 
+#include "Automation/DemoProduction.h"
 #include "Automation/TestProfile.h"
 #include "Design/Fmt.h"
 #include "Files/AppLog.h"
@@ -21,6 +22,7 @@ namespace {
 
 ContextPtr openStores() {
     TestProfile::prepareStorage();
+    ScreenshotDemo::prepareStorage();
     const QString folder = AppPaths::support();
     const auto context = std::make_shared<TallowmereContext>(
         std::make_shared<ProjectStore>(folder + u"/projects.json"_s),
@@ -41,12 +43,11 @@ std::shared_ptr<GlobalSettingsStore> openSettings(TallowmereContext& context) {
 
 // At its first start, the installed program asks the desktop to start it at every login.
 void startAtLoginOnce() {
-    const QString done = u"app.firstLaunchDone"_s;
-    if (Preferences::boolean(done).value_or(false)) return;
-    Preferences::set(done, true);
     if (TestProfile::isOn()) return;
     std::thread([] {
-        if (!Desktop::isInstalled()) return;
+        const QString done = u"app.firstLaunchDone"_s;
+        if (Preferences::boolean(done).value_or(false) || !Desktop::isInstalled()) return;
+        Preferences::set(done, true);
         if (const auto failure = Desktop::setStartsAtLogin(true))
             AppLog::write(u"Vasterline login item: "_s + *failure);
     }).detach();
@@ -87,6 +88,7 @@ AppModel::~AppModel() {
 }
 
 void AppModel::start() {
+    if (ScreenshotDemo::isOn()) return startScreenshotDemo();
     startAtLoginOnce();
     drives.refreshVolumes();
     AppLog::write(
@@ -104,14 +106,21 @@ void AppModel::start() {
     QTimer::singleShot(20s, this, [this] { maintenance.maintenance(); });
 }
 
+void AppModel::startScreenshotDemo() {
+    controller.setAutomationOn(false);
+    drives.showScreenshotDemo(ScreenshotDemo::populate(*context, controller, context->clock->now()));
+    projects.noteChange();
+    dock.updateDock();
+}
+
 void AppModel::tick() {
     drives.refreshVolumes();
     controller.recheckBackups(15);
     dock.updateDock();
     const auto& cards = controller.items();
-    power.updatePower(
-        std::ranges::any_of(cards, [](const CardItemPtr& card) { return card->state().isRunning(); }) ||
-        backgroundWork.isRunning() || proxies.isBusy() || maintenance.idleCheckRunning());
+    power.updatePower(otherWorkRuns() || std::ranges::any_of(cards, [](const CardItemPtr& card) {
+                          return card->state().isRunning();
+                      }));
 }
 
 void AppModel::finished(const CardState& card) {
@@ -141,12 +150,14 @@ void AppModel::flush() {
 
 bool AppModel::copiesBusy() const {
     const auto& cards = controller.items();
-    return std::ranges::any_of(cards,
-                               [](const CardItemPtr& item) {
-                                   const CardState& card = item->state();
-                                   return card.isRunning() || card.queued || card.countdown;
-                               }) ||
-           backgroundWork.isRunning() || proxies.isBusy() || maintenance.idleCheckRunning();
+    return otherWorkRuns() || std::ranges::any_of(cards, [](const CardItemPtr& item) {
+               const CardState& card = item->state();
+               return card.isRunning() || card.queued || card.countdown;
+           });
+}
+
+bool AppModel::otherWorkRuns() const {
+    return backgroundWork.isRunning() || proxies.isBusy() || maintenance.idleCheckRunning();
 }
 
 void AppModel::select(SidebarItem item) {

@@ -32,6 +32,8 @@ public:
     SidebarItem selection() const { return selection_; }
     void select(SidebarItem item);
 
+    QSet<QUuid> shownResults;  // cards whose result was shown large already
+
     const ContextPtr context;  // the stores, and what the core works with
 
 private:
@@ -53,8 +55,10 @@ public:
     CardRecords records;
 
 private:
+    void startScreenshotDemo();
     void finished(const CardState& card);
     void tick();
+    bool otherWorkRuns() const;  // than cards
 
     DockProgress dock;
     SidebarItem selection_ = SidebarItem::today;

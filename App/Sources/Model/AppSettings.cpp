@@ -1,5 +1,8 @@
 #include "Model/AppSettings.h"
 
+#include "Automation/DiskWatcher.h"
+#include "Automation/TestProfile.h"
+#include "Design/Look.h"
 #include "Files/JSONStore.h"
 #include "Platform/Host.h"
 #include "Platform/Preferences.h"
@@ -22,6 +25,12 @@ AppSettings::AppSettings(std::shared_ptr<GlobalSettingsStore> store, AutomationC
     : globalStore(std::move(store)), controller(controller) {
     controller.setCountdownSeconds(countdownSeconds());
     controller.setAutomationOn(automationOn() && !JSONStore::essentialDataLost());
+    mountCards();
+}
+
+// Tests bring cards that are disk images.
+void AppSettings::mountCards() {
+    controller.watcher().setEnabledReadOnlyMount(readOnlyMount() && !TestProfile::isOn());
 }
 
 template <class Value>
@@ -64,6 +73,7 @@ bool AppSettings::readOnlyMount() const {
 
 void AppSettings::setReadOnlyMount(bool on) {
     store(readOnlyKey, on);
+    mountCards();
 }
 
 bool AppSettings::idleCheckEnabled() const {
@@ -88,6 +98,7 @@ ReportLanguage AppSettings::language() const {
 
 void AppSettings::setLanguage(ReportLanguage language) {
     store(languageKey, rawValue(language));
+    Look::apply();
 }
 
 Appearance AppSettings::appearance() const {

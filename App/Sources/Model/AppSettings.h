@@ -39,6 +39,7 @@ public:
     void setSpeechOn(bool on);
 
 private:
+    void mountCards();
     template <class Value>
     void store(const QString& key, const Value& value);
 

@@ -11,6 +11,8 @@
 #include "Reports/DayClose.h"
 #include "Support/InBackground.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 // The card is back in the queue, and may hold more than what was backed up. A card that is still being read,
@@ -43,21 +45,29 @@ QString CardRecords::today() {
 QList<CardRecord> CardRecords::records(const std::optional<QString>& day) const {
     const auto project = controller.context()->projects->active();
     if (!project) return {};
-    QList<CardRecord> cards = controller.context()->history->cards(project->id);
-    if (!day) return cards;
+    if (!day) return controller.context()->history->cards(project->id);
+    // Screens ask often, and a long history holds thousands: only the day's cards are looked at closely.
+    const Date noon = ShootDay::date(*day) + 12h;
     const QTimeZone zone = QTimeZone::systemTimeZone();
-    cards.removeIf([&](const CardRecord& card) {
-        return card.day != *day && ShootDay::day(card.createdAt, zone) != *day;
-    });
+    const auto isOfDay = [&](const CardRecord& card) {
+        return card.day == *day ||
+               (std::chrono::abs(card.createdAt - noon) < 48h && ShootDay::day(card.createdAt, zone) == *day);
+    };
+    QList<CardRecord> cards;
+    const QList<CardRecord> all = controller.context()->history->cards();
+    for (const CardRecord& card : all)
+        if (card.projectID == project->id && isOfDay(card)) cards << card;
     return cards;
 }
 
 std::optional<CardRecord> CardRecords::lastRecord() const {
-    const QList<CardRecord> cards = records();
-    const auto last =
-        std::max_element(cards.begin(), cards.end(),
-                         [](const CardRecord& a, const CardRecord& b) { return a.createdAt < b.createdAt; });
-    return last == cards.end() ? std::nullopt : std::optional(*last);
+    const auto project = controller.context()->projects->active();
+    const CardRecord* last = nullptr;
+    const QList<CardRecord> all = controller.context()->history->cards();
+    for (const CardRecord& card : all)
+        if (project && card.projectID == project->id && (!last || card.createdAt > last->createdAt))
+            last = &card;
+    return last ? std::optional(*last) : std::nullopt;
 }
 
 CardVisualState CardRecords::state(const CardRecord& record) const {

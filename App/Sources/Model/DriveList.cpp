@@ -54,8 +54,9 @@ std::optional<qint64> DriveList::cardsLeft(const VolumeInfo& volume) const {
     if (!project) return std::nullopt;
     quint64 sum = 0;
     quint64 count = 0;
-    for (const CardRecord& card : controller.context()->history->cards(project->id)) {
-        if (card.totalBytes == 0) continue;
+    const QList<CardRecord> cards = controller.context()->history->cards();
+    for (const CardRecord& card : cards) {
+        if (card.projectID != project->id || card.totalBytes == 0) continue;
         sum += card.totalBytes;
         ++count;
     }
@@ -118,4 +119,10 @@ void DriveList::forget(const QString& mountPath) {
     missedRefreshes.remove(mountPath);
     if (volumes_.removeIf([&](const VolumeInfo& volume) { return volume.mountPath == mountPath; }))
         emit changed();
+}
+
+void DriveList::showScreenshotDemo(const QList<VolumeInfo>& drives) {
+    volumes_ = drives;
+    for (const VolumeInfo& drive : drives) backupCandidates_ << *drive.uuid;
+    emit changed();
 }

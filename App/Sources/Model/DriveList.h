@@ -24,6 +24,8 @@ public:
 
     void refreshVolumes();
     void forget(const QString& mountPath);  // it was ejected
+    // Shows these in place of what is mounted; only in the demo.
+    void showScreenshotDemo(const QList<VolumeInfo>& drives);
 
 private:
     struct Listing {

@@ -18,11 +18,20 @@ public:
 
     void maintenance();  // every ten minutes
 
+    // The drive that needs it most of those that are connected: first one with a copy that is known to be
+    // damaged, which only this repairs.
+    std::optional<ProjectDestination> driveToCheck(const Project& project) const;
+
 private:
+    bool isIdle() const;
+    void remind(const QList<ProjectDestination>& due);
+    void check(const ProjectDestination& drive);
+
     AutomationController& controller;
     DriveList& drives;
     const AppSettings& settings;
     Notifier& notifier;
     QList<LText> reminders_;
     std::optional<QString> idleCheckRunning_;
+    QMap<QString, std::chrono::steady_clock::time_point> tried;  // by UUID: each drive once a day at most
 };

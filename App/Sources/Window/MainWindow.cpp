@@ -9,40 +9,38 @@
 #include "Components/SectionLabel.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
+#include "Design/Hairline.h"
 #include "Design/Label.h"
+#include "Window/MainMenu.h"
 #include "Window/StatusDot.h"
 
-namespace {
-
-QFrame* hairline(QFrame::Shape shape) {
-    auto* line = new QFrame;
-    line->setFrameShape(shape);
-    line->setFrameShadow(QFrame::Plain);
-    line->setForegroundRole(QPalette::Midlight);
-    line->setFixedSize(shape == QFrame::VLine ? QSize(1, QWIDGETSIZE_MAX) : QSize(QWIDGETSIZE_MAX, 1));
-    return line;
-}
-
-}  // namespace
-
-MainWindow::MainWindow(AppModel& model, const QList<Page>& pages)
-    : model(model), table(pages), stack(new QStackedWidget) {
+MainWindow::MainWindow(const QList<Page>& pages)
+    : table(pages), menu(new MainMenu(pages)), stack(new QStackedWidget) {
     setObjectName(u"main"_s);
     setWindowTitle(u"Vasterline"_s);
     setMinimumSize(980, 620);
     resize(1240, 820);
     setAcceptDrops(true);
+    // Nothing has the focus at first, or after a click beside everything: Return starts a card then.
+    setFocusPolicy(Qt::ClickFocus);
+    setFocus();
+    setMenuBar(menu);
+    connect(menu, &MainMenu::pageChosen, this, &MainWindow::select);
+    connect(menu, &MainMenu::commanded, this, [this](MenuCommand command) {
+        if (command == MenuCommand::toggleAutomation) return emit automationToggled(!shown.automationOn);
+        emit commanded(command);
+    });
 
     auto* content = new QWidget;
     auto* columns = new QHBoxLayout(content);
     columns->setContentsMargins(0, 0, 0, 0);
     columns->setSpacing(0);
     columns->addWidget(makeSidebar());
-    columns->addWidget(hairline(QFrame::VLine));
+    columns->addWidget(new Hairline(Qt::Vertical));
     auto* detail = new QVBoxLayout;
     detail->setSpacing(0);
     detail->addWidget(makeToolbar());
-    detail->addWidget(hairline(QFrame::HLine));
+    detail->addWidget(new Hairline(Qt::Horizontal));
     detail->addWidget(stack, 1);
     columns->addLayout(detail, 1);
     setCentralWidget(content);
@@ -103,7 +101,7 @@ QWidget* MainWindow::makeToolbar() {
     auto* add = new Button(
         ui(u"Karte hinzufügen"_s, u"Add card"_s), Button::Kind::quiet, Symbol::plus,
         ui(u"Karte oder Ordner von Hand hinzufügen (Strg+O)"_s, u"Add a card or folder manually (Ctrl+O)"_s));
-    connect(add, &QPushButton::clicked, this, &MainWindow::addCardRequested);
+    connect(add, &QPushButton::clicked, this, [this] { emit commanded(MenuCommand::addCard); });
     row->addWidget(add);
     return bar;
 }
@@ -121,6 +119,7 @@ void MainWindow::display(const MainWindowContent& content) {
                         ui(u"Karten automatisch nach dem Countdown kopieren (Strg+Umschalt+A)"_s,
                            u"Copy cards automatically after the countdown (Ctrl+Shift+A)"_s));
     automation->setChecked(content.automationOn);
+    menu->displayAutomation(content.automationOn);
 }
 
 void MainWindow::select(SidebarItem item) {
@@ -128,7 +127,7 @@ void MainWindow::select(SidebarItem item) {
         std::find_if(table.begin(), table.end(), [&](const Page& one) { return one.item == item; });
     if (page == table.end()) return;
     QWidget*& widget = opened[item];
-    if (!widget) stack->addWidget(widget = page->make(model));
+    if (!widget) stack->addWidget(widget = page->make());
     stack->setCurrentWidget(widget);
     entries[item]->setChecked(true);
     if (std::exchange(selection, item) != item) emit selectionChanged(item);
@@ -136,7 +135,6 @@ void MainWindow::select(SidebarItem item) {
 
 void MainWindow::openProjectMenu() {
     auto* menu = new QMenu(this);
-    menu->setAttribute(Qt::WA_DeleteOnClose);
     for (const auto& project : shown.projects) {
         QAction* action = menu->addAction(QString(project.name).replace(u'&', u"&&"_s));
         action->setCheckable(true);
@@ -149,7 +147,17 @@ void MainWindow::openProjectMenu() {
                         [this] { select(SidebarItem::projects); });
     }
     if (menu->isEmpty()) return menu->deleteLater();
-    menu->popup(projectMenu->mapToGlobal(QPoint(0, projectMenu->height() + 4)));
+    projectMenu->popUp(menu);
+}
+
+bool MainWindow::event(QEvent* event) {
+    // Accepted, the key goes to the widget and not to the menu.
+    if (event->type() == QEvent::ShortcutOverride &&
+        MainMenu::isTakenBy(focusWidget(), static_cast<const QKeyEvent&>(*event))) {
+        event->accept();
+        return true;
+    }
+    return QMainWindow::event(event);
 }
 
 void MainWindow::dragEnterEvent(QDragEnterEvent* event) {

@@ -3,10 +3,13 @@
 #include <QMainWindow>
 
 #include "Components/QueueStatus.h"
+#include "Design/TabOrder.h"
+#include "Window/MenuCommand.h"
 #include "Window/Page.h"
 
 class Button;
 class Label;
+class MainMenu;
 class QStackedWidget;
 class StatusDot;
 
@@ -30,7 +33,7 @@ struct MainWindowContent {
 class MainWindow : public QMainWindow {
     Q_OBJECT
 public:
-    explicit MainWindow(AppModel& model, const QList<Page>& pages = ::pages());
+    explicit MainWindow(const QList<Page>& pages);
 
     void display(const MainWindowContent& content);
     void select(SidebarItem item);
@@ -40,10 +43,12 @@ signals:
     void selectionChanged(SidebarItem item);
     void projectChosen(const QUuid& project);
     void automationToggled(bool isOn);
-    void addCardRequested();
+    void commanded(MenuCommand command);
     void foldersDropped(const QStringList& folders);
 
 protected:
+    bool focusNextPrevChild(bool next) override { return TabOrder::move(*this, next); }
+    bool event(QEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;
 
@@ -52,12 +57,12 @@ private:
     QWidget* makeToolbar();
     void openProjectMenu();
 
-    AppModel& model;
     const QList<Page> table;
     SidebarItem selection = SidebarItem::today;
     MainWindowContent shown;
     QMap<SidebarItem, Button*> entries;
     QMap<SidebarItem, QWidget*> opened;
+    MainMenu* menu;
     QStackedWidget* stack;
     StatusDot* statusDot;
     Label* status;

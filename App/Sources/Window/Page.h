@@ -14,8 +14,8 @@ struct Page {
     SidebarItem item;
     LText title;
     Symbol symbol;
-    std::function<QWidget*(AppModel&)> make;
+    std::function<QWidget*()> make;
 };
 
 // The table of all screens that exist (Pages.cpp): whoever writes one adds its line there.
-const QList<Page>& pages();
+QList<Page> pages(AppModel& model);

@@ -1,6 +1,9 @@
+#include "Today/LiveTodayPage.h"
 #include "Window/Page.h"
 
-const QList<Page>& pages() {
-    static const QList<Page> table = {};
-    return table;
+QList<Page> pages(AppModel& model) {
+    return {
+        {SidebarItem::today, text(u"Heute"_s, u"Today"_s), Symbol::today,
+         [&model] { return new LiveTodayPage(model); }},
+    };
 }

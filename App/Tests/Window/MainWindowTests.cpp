@@ -5,8 +5,6 @@
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 
-class AppModel {};
-
 namespace {
 
 // As a user or a screen reader finds it.
@@ -20,15 +18,14 @@ Button* button(const QWidget& window, const QString& name) {
 }  // namespace
 
 TEST(MainWindow, OpensAPageOnceAndKeepsIt) {
-    AppModel model;
     QMap<SidebarItem, int> made;
     const auto page = [&](SidebarItem item, const QString& title) {
-        return Page{item, {title, title}, Symbol::today, [&made, item](AppModel&) {
+        return Page{item, {title, title}, Symbol::today, [&made, item] {
                         ++made[item];
                         return new QWidget;
                     }};
     };
-    MainWindow window(model, {page(SidebarItem::today, u"One"_s), page(SidebarItem::history, u"Two"_s)});
+    MainWindow window({page(SidebarItem::today, u"One"_s), page(SidebarItem::history, u"Two"_s)});
     EXPECT_EQ(made.value(SidebarItem::history), 0);
     int changes = 0;
     QObject::connect(&window, &MainWindow::selectionChanged, [&] { ++changes; });
@@ -42,8 +39,7 @@ TEST(MainWindow, OpensAPageOnceAndKeepsIt) {
 }
 
 TEST(MainWindow, ShowsAutomationAsItIs) {
-    AppModel model;
-    MainWindow window(model, {});
+    MainWindow window({});
     std::optional<bool> wanted;
     QObject::connect(&window, &MainWindow::automationToggled, [&](bool isOn) { wanted = isOn; });
     Button* automation = button(window, ui(u"Automatik"_s, u"Automation"_s));

@@ -77,7 +77,7 @@ std::optional<QString> Desktop::setStartsAtLogin(bool on) {
     QFile entry(*installed);
     if (!entry.open(QIODevice::ReadOnly)) return entry.errorString();
     QByteArray text;
-    for (const QByteArray& line : entry.readAll().split('\n'))
+    for (const QByteArray& line : entry.readAll().trimmed().split('\n'))
         text += (line.startsWith("Exec=") ? "Exec=" + quotedProgram() : line) + '\n';
     QDir().mkpath(folder);
     QSaveFile file(path);

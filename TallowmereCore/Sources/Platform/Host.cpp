@@ -1,7 +1,10 @@
 #include "Platform/Host.h"
 
+#include <errno.h>
+#include <fcntl.h>
 #include <pthread.h>
 #include <pwd.h>
+#include <signal.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -12,6 +15,7 @@
 #include <array>
 #include <cstdio>
 
+#include "Support/MainThread.h"
 #include "Support/Paths.h"
 
 namespace {
@@ -72,6 +76,27 @@ QStringList Host::arguments() {
 
 int Host::watchProcess(int process) {
     return int(syscall(SYS_pidfd_open, process, 0));
+}
+
+void Host::onTermination(std::function<void()> call) {
+    // A signal's handler may do next to nothing; a thread waits for its byte.
+    static std::array<int, 2> pipe{};
+    if (pipe2(pipe.data(), O_CLOEXEC) != 0) return;
+    std::thread([call = std::move(call)] {
+        char byte = 0;
+        while (read(pipe[0], &byte, 1) < 0 && errno == EINTR) {
+        }
+        MainThread::post(call);
+    }).detach();
+    struct sigaction action {};
+    action.sa_handler = [](int) {
+        const int error = errno;
+        if (write(pipe[1], "", 1) < 0) {  // then a byte is there already
+        }
+        errno = error;
+    };
+    action.sa_flags = SA_RESTART;
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &action, nullptr);
 }
 
 void Host::nameThread(std::thread& thread, const QString& name) {

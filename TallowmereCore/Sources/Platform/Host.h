@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QStringList>
+#include <functional>
 #include <optional>
 #include <thread>
 
@@ -25,6 +26,9 @@ QStringList arguments();
 
 // A descriptor that becomes readable when a child process ends.
 int watchProcess(int process);
+
+// Called on the main thread when somebody ends the process: the system that shuts down, or Ctrl+C. Once.
+void onTermination(std::function<void()> call);
 
 // Names a thread for debuggers and process lists.
 void nameThread(std::thread& thread, const QString& name);

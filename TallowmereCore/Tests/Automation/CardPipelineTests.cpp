@@ -141,11 +141,30 @@ TEST_F(CardPipelineTests, ACardThatIsPulledTakesNothingFromItsEarlierCopies) {
     const CardRecord first = film.offload(card.path(), {driveA.path(), driveB.path()}).record;
     EXPECT_EQ(whyNotSafe(first), "");  // also with two drives of one name
 
+    const QString another = card.path() + "/new.txt";
+    EXPECT_EQ(film.prepare(card.path(), {driveA.path(), driveB.path()}).newFiles, 0);
+    TestFiles::write(another, "new");
+    EXPECT_EQ(film.prepare(card.path(), {driveA.path(), driveB.path()}).newFiles, 1);
+    QFile::remove(another);
+
     const PipelineResult pulled = film.offload(card.path(), {driveA.path(), driveB.path()},
                                                at(Stage::copying, [&](CardPipeline&) { card.pull(); }));
     EXPECT_FALSE(pulled.record.safeToFormat());
     EXPECT_EQ(pulled.record.copies.size(), 2);
     EXPECT_EQ(pulled.record.id, first.id);
+}
+
+// The plan may be hours old. Cards of one camera have the same name, and so the same mount point.
+TEST_F(CardPipelineTests, AnotherCardInThePlaceOfThePlannedOneIsNotCopied) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    film.shoot(card.path(), "A001C001_260301AB");
+    PreparedCard prepared = film.prepare(card.path(), {driveA.path(), driveB.path()});
+    prepared.cardVolume->uuid = "11111111-2222-3333-4444-555555555555";
+    const PipelineResult result = film.run(prepared);
+    EXPECT_EQ(codes(result.issues), "source-read");
+    EXPECT_EQ(result.record.status, CardStatus::failed);
+    EXPECT_EQ(result.job.destinations[0].bytesWritten, 0u);
 }
 
 // Another file lies in the place of a good copy: no later run may count that one again.

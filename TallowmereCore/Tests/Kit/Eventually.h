@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QCoreApplication>
 #include <chrono>
 #include <thread>
 
@@ -12,4 +13,15 @@ bool eventually(Condition holds, std::chrono::seconds limit = std::chrono::secon
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     return true;
+}
+
+// The same for what needs the main thread, which works meanwhile.
+template <class Condition>
+bool happens(Condition holds, std::chrono::seconds limit = std::chrono::seconds(120)) {
+    return eventually(
+        [&] {
+            QCoreApplication::processEvents();
+            return holds();
+        },
+        limit);
 }

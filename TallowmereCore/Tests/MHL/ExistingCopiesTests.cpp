@@ -136,3 +136,12 @@ TEST(ExistingCopiesResult, TheBestIsTheFirstWithTheMostFiles) {
     EXPECT_EQ(result.best(), result.matches[1]);
     EXPECT_EQ(result.completeDrives(), (QList<ExistingCopies::Match>{result.matches[1], result.matches[2]}));
 }
+
+TEST(ExistingCopiesResult, IsABackupOnlyOnTwoSeparateDrives) {
+    ExistingCopies::Result result{{{"a", "", 9, 9, "drive 1"}, {"b", "", 9, 9, "drive 1"}}};
+    EXPECT_FALSE(result.isBackedUp());
+    result.matches << ExistingCopies::Match{"c", "", 8, 9, "drive 2"};
+    EXPECT_FALSE(result.isBackedUp());
+    result.matches.last().matched = 9;
+    EXPECT_TRUE(result.isBackedUp());
+}

@@ -3,11 +3,11 @@
 #include <gtest/gtest.h>
 #include <stdio.h>
 
-#include <QDBusArgument>
 #include <QFile>
 #include <QtEndian>
 
 #include "Kit/Command.h"
+#include "Kit/DesktopNotices.h"
 #include "Kit/Eventually.h"
 #include "Kit/FakeService.h"
 #include "Kit/TemporaryFolder.h"
@@ -23,26 +23,13 @@ Tool start(const QByteArray& command) {
 }  // namespace
 
 TEST(Notices, ShowsTextsAsTheyAre) {
-    std::mutex lock;
-    QVariantList shown;  // guarded by the lock
-    const FakeService desktop(
-        "org.freedesktop.Notifications",
-        [&](const QDBusMessage& call) {
-            if (call.member() == QLatin1String("GetCapabilities"))
-                return call.createReply(QVariant(QStringList{"body", "body-markup"}));
-            const std::lock_guard guard(lock);
-            shown = call.arguments();
-            return call.createReply(QVariant(1u));
-        },
-        FakeService::Bus::session);
+    const DesktopNotices desktop;
     Notices::post("Do not format <A001>", "“<b>&CARD” is full", true);
-    ASSERT_TRUE(eventually([&] {
-        const std::lock_guard guard(lock);
-        return !shown.isEmpty();
-    }));
-    EXPECT_EQ(shown[3], "Do not format <A001>");
-    EXPECT_EQ(shown[4], "“&lt;b&gt;&amp;CARD” is full");  // the desktop would take it for markup
-    EXPECT_EQ(qdbus_cast<QVariantMap>(shown[6])["urgency"].value<uchar>(), 2);
+    ASSERT_TRUE(eventually([&] { return !desktop.all().isEmpty(); }));
+    const auto notice = desktop.all().first();
+    EXPECT_EQ(notice.title, "Do not format <A001>");
+    EXPECT_EQ(notice.body, "“&lt;b&gt;&amp;CARD” is full");  // the desktop would take it for markup
+    EXPECT_TRUE(notice.isCritical);
 }
 
 TEST(Notices, ShowsProgressInTheDock) {

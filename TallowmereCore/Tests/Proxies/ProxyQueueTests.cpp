@@ -13,17 +13,6 @@
 
 namespace {
 
-// Lets the main thread work until something has come true.
-template <class Condition>
-bool happens(Condition holds) {
-    return eventually(
-        [&] {
-            QCoreApplication::processEvents();
-            return holds();
-        },
-        std::chrono::seconds(120));
-}
-
 Project projectWithProxies() {
     Project project(u"Film/1"_s);
     project.proxyEnabled = true;

@@ -85,6 +85,7 @@ PipelineResult CardRun::goThrough() {
 
     tell(PipelineStage::reports);
     writeReport();
+    lockCard();
     writeExports();
     tidy();
     writeContentLists();
@@ -175,7 +176,10 @@ void CardRun::makeFolders() {
 
 void CardRun::copy() {
     job.ownBadCopies = CopyTraces::ownBadCopies(earlierJobs, job.destinations);
-    context->jobs->save(job, true);
+    // After a crash, its phase tells that the copy had begun.
+    JobState begun = job;
+    begun.phase = JobPhase::copying;
+    context->jobs->save(begun, true);
     save([&](CardRecord& stored) { stored.jobIDs << job.id; });
 
     CopyOptions how;

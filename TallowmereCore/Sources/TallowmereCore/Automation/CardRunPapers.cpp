@@ -1,7 +1,9 @@
 #include <QDir>
 
+#include "Account/Distribution.h"
 #include "Automation/CardRun.h"
 #include "Engine/AppleDouble.h"
+#include "Lock/CardLock.h"
 #include "Projects/FolderTemplate.h"
 #include "Reports/ContentList.h"
 #include "Reports/ReportHTML.h"
@@ -42,6 +44,43 @@ void CardRun::writeReport() {
         stored.reportFiles = report.files;
         stored.reportSHA256 = report.sha256;
     });
+}
+
+void CardRun::lockCard() {
+    const bool isWanted = options.lockCard.value_or(context->global().lockCards);
+    if (!isWanted || currentDistribution() != Distribution::direct || !card.cardVolume) return;
+    const auto skipped = [&](Severity severity, const LText& reason) {
+        issues << Issue(severity, u"lock-skipped"_s, reason);
+    };
+    try {
+        if (copies.isEmpty() || !job.isCompleteSuccess()) {
+            skipped(Severity::warning, {u"Nicht gesperrt: Kopie nicht vollständig geprüft."_s,
+                                        u"Not locked: copy not fully verified."_s});
+        } else {
+            saveFindings([](CardRecord&) {});  // what was acknowledged while the report was written
+            CardRecord proved = record;
+            proved.copies = copies;  // those of earlier runs say nothing of the card as it is now
+            const auto lock = CardLock::lock(proved, *card.cardVolume, reportFolders(), HashAlgorithm::xxh64,
+                                             context->volumes, context->clock->now());
+            if (!lock.gptBackup)
+                issues << Issue(
+                    Severity::info, u"lock-no-backup-gpt"_s,
+                    text(u"Gesperrt ohne zweite GPT am Kartenende (dort war kein freier Platz)."_s,
+                         u"Locked without a backup GPT at the end of the card (no free space "
+                         "there)."_s));
+            saveFindings([&](CardRecord& stored) {
+                stored.lockedAt = context->clock->now();
+                stored.unlockedAt.reset();
+                stored.lockBackupPath = lock.backupDir;
+            });
+        }
+    } catch (const CardLock::LockError& error) {
+        const bool isChanged = error.kind() == CardLock::LockError::Kind::verifyFailed && !error.isRestored();
+        skipped(isChanged ? Severity::error : Severity::warning, error.message());
+    } catch (const std::exception& error) {
+        skipped(Severity::warning, text(u"Nicht gesperrt: %1"_s, u"Not locked: %1"_s, errorText(error)));
+    }
+    writeReport();  // also a refused lock is in it
 }
 
 void CardRun::writeExports() {

@@ -1,0 +1,29 @@
+// The panel that opens from the tray.
+#include "SampleCards.h"
+#include "Scene.h"
+#include "Shell/TrayPanel.h"
+
+namespace {
+
+QWidget* panel(const TrayContent& content) {
+    auto* panel = new TrayPanel;
+    panel->display(content);
+    return panel;
+}
+
+QWidget* busy() {
+    CardState soon = SampleCards::waiting();
+    soon.countdown = 7;
+    const CardRecord done = SampleCards::done();
+    return panel(
+        {.status = QueueStatus::of(TrafficLight::running),
+         .project = u"Northern Light, Staffel 2, Folge 7 bis 12, zweite Einheit, Nachdreh"_s,
+         .running = {TrayCard::of(soon), TrayCard::of(SampleCards::copying()),
+                     TrayCard::of(SampleCards::checking()), TrayCard::of(SampleCards::inserted())},
+         .today = {TrayCard::of(done, CardVisualState::of(done, std::nullopt)),
+                   TrayCard::of(SampleCards::done(u"A004_ZWEITE_EINHEIT"_s), {CardVisualState::warning})}});
+}
+
+const Scene scenes[] = {{u"tray-busy"_s, busy, {360}}, {u"tray-quiet"_s, [] { return panel({}); }, {360}}};
+
+}  // namespace

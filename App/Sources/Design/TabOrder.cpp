@@ -1,0 +1,46 @@
+#include "Design/TabOrder.h"
+
+#include <QLayout>
+#include <QScrollArea>
+
+namespace {
+
+void collect(QWidget& widget, QList<QWidget*>& found);
+
+void collect(const QLayout& layout, QList<QWidget*>& found) {
+    for (int index = 0; index < layout.count(); ++index) {
+        QLayoutItem* item = layout.itemAt(index);
+        if (item->widget()) collect(*item->widget(), found);
+        if (item->layout()) collect(*item->layout(), found);
+    }
+}
+
+void collect(QWidget& widget, QList<QWidget*>& found) {
+    if (!widget.isVisible() || !widget.isEnabled()) return;
+    const auto* area = qobject_cast<QScrollArea*>(&widget);
+    if (area && area->widget()) return collect(*area->widget(), found);
+    if ((widget.focusPolicy() & Qt::TabFocus) == Qt::TabFocus) found << &widget;
+    if (widget.layout()) collect(*widget.layout(), found);
+}
+
+}  // namespace
+
+QList<QWidget*> TabOrder::of(const QWidget& window) {
+    QList<QWidget*> found;
+    if (window.layout()) collect(*window.layout(), found);
+    return found;
+}
+
+bool TabOrder::move(QWidget& window, bool next) {
+    const QList<QWidget*> order = of(window);
+    if (order.isEmpty()) return false;
+    const qsizetype step = next ? 1 : -1;
+    // Without a focus the first one gets it, or the last.
+    const qsizetype from = window.focusWidget() ? order.indexOf(window.focusWidget()) : -1;
+    const qsizetype to = from < 0 ? (next ? 0 : order.size() - 1) : from + step;
+    QWidget* target = order[(to + order.size()) % order.size()];
+    target->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    for (QWidget* parent = target->parentWidget(); parent; parent = parent->parentWidget())
+        if (auto* area = qobject_cast<QScrollArea*>(parent)) area->ensureWidgetVisible(target);
+    return true;
+}

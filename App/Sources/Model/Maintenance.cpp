@@ -1,0 +1,113 @@
+#include "Model/Maintenance.h"
+
+#include "Automation/MHLMaintenance.h"
+#include "Design/Fmt.h"
+#include "Model/AppSettings.h"
+#include "Model/CardRecords.h"
+#include "Model/Notifier.h"
+#include "Platform/Power.h"
+#include "Platform/Preferences.h"
+#include "Support/InBackground.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::chrono::days checkAgainAfter(7);
+
+QSet<QString> drivesWithDamage(const History& history) {
+    QSet<QString> drives;
+    const auto add = [&](const VerifiedCopy& copy) {
+        if (copy.damagedAt && copy.volumeUUID) drives << *copy.volumeUUID;
+    };
+    const QList<CardRecord> cards = history.cards();
+    for (const CardRecord& card : cards) {
+        for (const VerifiedCopy& copy : card.copies) add(copy);
+        for (const EarlierCopy& earlier : card.earlierCopies.value_or(QList<EarlierCopy>()))
+            add(earlier.copy);
+    }
+    return drives;
+}
+
+}  // namespace
+
+Maintenance::Maintenance(AutomationController& controller, DriveList& drives, const AppSettings& settings,
+                         Notifier& notifier)
+    : controller(controller), drives(drives), settings(settings), notifier(notifier) {}
+
+void Maintenance::maintenance() {
+    const ContextPtr& context = controller.context();
+    const auto project = context->projects->active();
+    if (!project) return;
+    remind(MHLMaintenance::due(*project, *context->history, context->clock->now()));
+
+    if (!isIdle() || !driveToCheck(*project)) return;
+    inBackground(this, Power::untouchedFor, [this](std::chrono::duration<double> untouched) {
+        const auto project = controller.context()->projects->active();
+        if (untouched <= 10min || !isIdle() || !project) return;
+        if (const auto drive = driveToCheck(*project)) check(*drive);
+    });
+}
+
+void Maintenance::remind(const QList<ProjectDestination>& due) {
+    QList<LText> texts;
+    QStringList names;
+    for (const ProjectDestination& drive : due) {
+        names << drive.name;
+        texts << text(
+            u"„%1“ wurde seit über 30 Tagen nicht nachgeprüft. Unter „Platten prüfen“ liest "
+            "Vasterline alle Dateien nochmal und zeigt, ob noch alles unverändert ist."_s,
+            u"“%1” has not been re-checked for over 30 days. “Check drives” reads every file again "
+            "and shows whether everything is still unchanged."_s,
+            drive.name);
+    }
+    if (std::exchange(reminders_, texts) != texts) emit changed();
+    const QString done = u"reminder."_s + CardRecords::today();
+    if (due.isEmpty() || Preferences::boolean(done)) return;
+    Preferences::set(done, true);
+    notifier.post(ui(u"Plattenprüfung fällig"_s, u"Drive check due"_s), names.join(u", "_s));
+}
+
+bool Maintenance::isIdle() const {
+    return settings.idleCheckEnabled() && !idleCheckRunning_ &&
+           std::ranges::all_of(controller.items(),
+                               [](const CardItemPtr& card) { return card->state().isFinished(); });
+}
+
+std::optional<ProjectDestination> Maintenance::driveToCheck(const Project& project) const {
+    const TallowmereContext& context = *controller.context();
+    const QSet<QString> damaged = drivesWithDamage(*context.history);
+    const QMap<QString, Date> checks = context.history->data().mhlChecks;
+    std::optional<ProjectDestination> chosen;
+    for (const ProjectDestination& drive : project.destinations) {
+        const auto last = tried.find(drive.volumeUUID);
+        if (!drives.volume(drive.volumeUUID) ||
+            (last != tried.end() && std::chrono::steady_clock::now() - *last < 24h))
+            continue;
+        if (damaged.contains(drive.volumeUUID)) return drive;
+        const Date checked = drive.lastMHLCheck.value_or(checks.value(drive.volumeUUID));
+        if (!chosen && (drive.untrusted || context.clock->now() - checked > checkAgainAfter)) chosen = drive;
+    }
+    return chosen;
+}
+
+void Maintenance::check(const ProjectDestination& drive) {
+    const VolumeInfo volume = *drives.volume(drive.volumeUUID);
+    tried[drive.volumeUUID] = std::chrono::steady_clock::now();
+    idleCheckRunning_ = drive.name;
+    emit changed();
+    // Ends when the drive is ejected.
+    const auto read = [context = controller.context(), volume] {
+        return MHLMaintenance::check(volume, context, true);
+    };
+    inBackground(this, read, [this, name = drive.name](const MHLCheckResult& result) {
+        idleCheckRunning_.reset();
+        emit changed();
+        if (result.repaired.isEmpty() && result.unrepaired.isEmpty()) return;
+        notifier.post(ui(u"Plattenprüfung „%1“"_s, u"Drive check “%1”"_s, name),
+                      ui(u"%1 Datei(en) aus der zweiten Kopie repariert, %2 nicht reparierbar."_s,
+                         u"%1 file(s) repaired from the second copy, %2 not repairable."_s,
+                         result.repaired.size(), result.unrepaired.size()),
+                      !result.unrepaired.isEmpty());
+    });
+}

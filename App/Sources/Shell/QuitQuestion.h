@@ -1,0 +1,12 @@
+#pragma once
+
+#include "Automation/CardItem.h"
+
+// What is asked before the program ends while it works.
+struct QuitQuestion {
+    QString title;
+    QString message;
+
+    // None when nothing would be interrupted: a card that only waits is no reason to ask.
+    static std::optional<QuitQuestion> of(const QList<CardItemPtr>& cards, bool backgroundWorkRuns);
+};

@@ -1,0 +1,148 @@
+#include "Shell/Shell.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QTimer>
+
+#include "Design/Fmt.h"
+#include "Design/Redraw.h"
+#include "Shell/MenuActions.h"
+#include "Shell/QuitQuestion.h"
+
+namespace {
+
+MainWindowContent windowContent(const AppModel& model) {
+    MainWindowContent content{.status = QueueStatus::of(model.controller.worstStatus()),
+                              .automationOn = model.controller.automationOn()};
+    if (const auto project = model.projects.active()) content.project = {project->id, project->name};
+    for (const Project& project : model.projects.all()) content.projects.append({project.id, project.name});
+    return content;
+}
+
+TrayContent trayContent(const AppModel& model) {
+    constexpr int mostRunning = 4, mostToday = 8;
+    TrayContent content{.status = QueueStatus::of(model.controller.worstStatus()),
+                        .automationOn = model.controller.automationOn()};
+    if (const auto project = model.projects.active()) content.project = project->name;
+    for (const CardItemPtr& item : model.controller.items())
+        if (!item->state().isFinished() && content.running.size() < mostRunning)
+            content.running << TrayCard::of(item->state());
+    for (const CardRecord& record : model.records.records(CardRecords::today()).mid(0, mostToday))
+        content.today << TrayCard::of(record, model.records.state(record));
+    return content;
+}
+
+}  // namespace
+
+Shell::Shell(AppModel& model) : model(model), language(uiLanguage()) {
+    makeWindow();
+    makeTray();
+}
+
+void Shell::makeWindow() {
+    window = std::make_unique<MainWindow>(pages(model));
+    window->select(model.selection());
+    connect(window.get(), &MainWindow::selectionChanged, &model, &AppModel::select);
+    connect(window.get(), &MainWindow::projectChosen, &model.projects, &ProjectActions::setActive);
+    connect(window.get(), &MainWindow::automationToggled, this,
+            [this] { MenuActions::toggleAutomation(model); });
+    connect(window.get(), &MainWindow::commanded, this, &Shell::obey);
+    connect(window.get(), &MainWindow::foldersDropped, this, [this](const QStringList& folders) {
+        for (const QString& folder : folders) model.controller.addManually(folder);
+    });
+    auto* redraw = new Redraw(window.get(), [this] { draw(); });
+    redraw->watch(model);
+}
+
+void Shell::makeTray() {
+    tray = std::make_unique<TrayItem>();
+    connect(tray.get(), &TrayItem::opens, this, [this] { tray->display(trayContent(model)); });
+    connect(tray.get(), &TrayItem::automationToggled, this, [this] { MenuActions::toggleAutomation(model); });
+    connect(tray.get(), &TrayItem::windowRequested, this, &Shell::showWindow);
+    connect(tray.get(), &TrayItem::quitRequested, this, &Shell::requestQuit);
+}
+
+void Shell::draw() {
+    if (std::exchange(language, uiLanguage()) != uiLanguage()) {
+        // No text is kept in two languages: all is made anew. Not here, since this belongs to the old window.
+        QTimer::singleShot(0, this, [this] {
+            const QRect place = window->geometry();
+            const bool isOpen = window->isVisible();
+            makeWindow();
+            makeTray();
+            window->setGeometry(place);
+            window->setVisible(isOpen);
+        });
+        return;
+    }
+    window->display(windowContent(model));
+    window->select(model.selection());
+    tray->displayState(model.controller.worstStatus());
+    if (tray->isOpen()) tray->display(trayContent(model));
+    showMessage();
+}
+
+void Shell::showWindow() {
+    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+    window->show();
+    window->raise();
+    window->activateWindow();
+}
+
+// The application's one message. It is gone when it was read.
+void Shell::showMessage() {
+    const auto text = model.message.text();
+    if (!text || message) return;
+    message = Sheet::alert(u"Vasterline"_s, *text, window.get());
+    message->addButton(u"OK"_s, Button::Kind::prominent, [this] { message->accept(); });
+    connect(message, &QDialog::finished, &model.message, &AppMessage::dismiss);
+    message->open();
+}
+
+void Shell::requestQuit() {
+    const auto asked = QuitQuestion::of(model.controller.items(), model.backgroundWork.isRunning());
+    if (!asked) return QCoreApplication::exit();
+    showWindow();
+    if (question) return;
+    question = Sheet::alert(asked->title, asked->message, window.get());
+    Sheet* sheet = question;
+    sheet->addButton(ui(u"Trotzdem beenden"_s, u"Quit anyway"_s), Button::Kind::plain,
+                     [] { QCoreApplication::exit(); });
+    sheet->addButton(ui(u"Weiterlaufen lassen"_s, u"Keep running"_s), Button::Kind::prominent,
+                     [sheet] { sheet->reject(); });
+    sheet->open();
+}
+
+void Shell::obey(MenuCommand command) {
+    switch (command) {
+        case MenuCommand::addCard:
+            return chooseCard();
+        case MenuCommand::toggleAutomation:
+            return MenuActions::toggleAutomation(model);
+        case MenuCommand::start:
+            return MenuActions::startFirstWaiting(model);
+        case MenuCommand::stopCountdowns:
+            return MenuActions::stopAllCountdowns(model);
+        case MenuCommand::openLastReport:
+            return MenuActions::openLastReport(model);
+        case MenuCommand::showLastCopies:
+            return MenuActions::revealLast(model);
+        case MenuCommand::ejectCard:
+            return MenuActions::ejectLastCard(model);
+        case MenuCommand::showLog:
+            return MenuActions::showLog();
+        case MenuCommand::quit:
+            return requestQuit();
+    }
+}
+
+void Shell::chooseCard() {
+    auto* dialog = new QFileDialog(window.get(),
+                                   ui(u"Karte oder Ordner wählen, der wie eine Karte kopiert werden soll."_s,
+                                      u"Choose a card or folder to copy like a card."_s));
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setFileMode(QFileDialog::Directory);
+    dialog->setOption(QFileDialog::ShowDirsOnly);
+    connect(dialog, &QFileDialog::fileSelected, &model.controller, &AutomationController::addManually);
+    dialog->open();
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Design/Sheet.h"
+#include "Model/AppModel.h"
+#include "Shell/TrayItem.h"
+#include "Window/MainWindow.h"
+
+// What the user sees of the running program: its window, its symbol in the tray, and the questions that
+// belong to the program as a whole. Closing the window leaves everything running.
+class Shell : public QObject {
+    Q_OBJECT
+public:
+    explicit Shell(AppModel& model);
+
+    void showWindow();   // also from behind other programs
+    void requestQuit();  // asks first while something is copied
+
+private:
+    void makeWindow();
+    void makeTray();
+    void draw();
+    void showMessage();
+    void obey(MenuCommand command);
+    void chooseCard();
+
+    AppModel& model;
+    ReportLanguage language;
+    std::unique_ptr<MainWindow> window;
+    std::unique_ptr<TrayItem> tray;
+    QPointer<Sheet> question;
+    QPointer<Sheet> message;
+};

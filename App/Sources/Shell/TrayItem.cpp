@@ -1,0 +1,63 @@
+#include "Shell/TrayItem.h"
+
+#include <QPainter>
+#include <QScreen>
+
+#include "Design/Fmt.h"
+
+namespace {
+
+// Trays take ready pixels.
+QIcon pixels(Symbol symbol, const QColor& color) {
+    QIcon icon;
+    for (const int side : {16, 22, 24, 32, 44, 48, 64}) {
+        QPixmap picture(side, side);
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        symbol.paint(painter, picture.rect(), color);
+        painter.end();
+        icon.addPixmap(picture);
+    }
+    return icon;
+}
+
+}  // namespace
+
+TrayItem::TrayItem() {
+    menu.addAction(ui(u"Fenster öffnen"_s, u"Open window"_s), this, &TrayItem::windowRequested);
+    menu.addAction(ui(u"Beenden"_s, u"Quit"_s), this, &TrayItem::quitRequested);
+    icon.setContextMenu(&menu);
+    connect(&icon, &QSystemTrayIcon::activated, this, [this](QSystemTrayIcon::ActivationReason reason) {
+        if (reason == QSystemTrayIcon::Trigger) open();
+    });
+    connect(&panel, &TrayPanel::automationToggled, this, &TrayItem::automationToggled);
+    connect(&panel, &TrayPanel::windowRequested, this, &TrayItem::windowRequested);
+    connect(&panel, &TrayPanel::quitRequested, this, &TrayItem::quitRequested);
+    displayState(TrafficLight::idle);
+    icon.show();
+}
+
+void TrayItem::displayState(TrafficLight worst) {
+    if (shown == worst) return;
+    shown = worst;
+    const auto status = QueueStatus::of(worst);
+    icon.setIcon(pixels(traySymbol(worst), status.color));
+    icon.setToolTip(u"Vasterline: "_s + status.text);
+}
+
+// Beside the symbol where the desktop tells where that is, else at the pointer.
+void TrayItem::open() {
+    if (panel.isVisible()) return panel.hide();
+    emit opens();
+    const QRect symbol = icon.geometry().isValid() ? icon.geometry() : QRect(QCursor::pos(), QSize(1, 1));
+    const QScreen* screen = QGuiApplication::screenAt(symbol.center());
+    const QRect free = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+    const QSize size = panel.size();
+    QPoint corner(symbol.center().x() - size.width() / 2, symbol.bottom() + 6);
+    if (corner.y() + size.height() > free.bottom()) corner.setY(symbol.top() - size.height() - 6);
+    panel.move(std::clamp(corner.x(), free.left(), std::max(free.left(), free.right() - size.width())),
+               std::clamp(corner.y(), free.top(), std::max(free.top(), free.bottom() - size.height())));
+    panel.show();
+    panel.raise();
+    panel.activateWindow();
+}

@@ -1,0 +1,140 @@
+#include "Today/DrivesRow.h"
+
+#include <QGraphicsOpacityEffect>
+
+#include "Components/SectionLabel.h"
+#include "Design/BaselineRow.h"
+#include "Design/Button.h"
+#include "Design/FlowLayout.h"
+#include "Design/Fmt.h"
+#include "Design/Help.h"
+#include "Planning/DestinationPicker.h"
+
+namespace {
+
+// A little more than what a large card needs.
+bool isNearlyFull(const VolumeInfo& volume) {
+    return volume.available < quint64(double(volume.capacity) * 0.02) + 20'000'000'000;
+}
+
+}  // namespace
+
+DrivesRowContent drivesRow(const DrivesRowState& state) {
+    DrivesRowContent content{.mode = state.mode == DestinationMode::fixed
+                                         ? ui(u"feste Platten"_s, u"fixed drives"_s)
+                                         : ui(u"angeschlossene Platten"_s, u"connected drives"_s)};
+    QStringList full;
+    for (const DriveTileState& drive : state.destinations) {
+        content.drives.append({drive.id, driveTile(drive), drive.volume, {}});
+        if (drive.volume && isNearlyFull(*drive.volume)) full += drive.volume->name;
+    }
+    for (const DriveTileState& drive : state.others)
+        content.drives.append({drive.id, driveTile(drive), drive.volume,
+                               drive.volume && DestinationPicker::needsClick(*drive.volume)
+                                   ? ui(u"leer, nur per Klick"_s, u"empty, only by click"_s)
+                                   : ui(u"weitere Platte"_s, u"other drive"_s)});
+    if (content.drives.isEmpty())
+        content.hint = ui(
+            u"Zwei externe Platten anschließen. Vasterline nimmt sie automatisch als die zwei Sicherungen."_s,
+            u"Connect two external drives. Vasterline takes them as the two backups automatically."_s);
+    if (!full.isEmpty())
+        content.full = {
+            .text = ui(
+                u"„%1“ ist voll. Zwei neue Platten anschließen; Vasterline nimmt sie für dieses Projekt."_s,
+                u"“%1” is full. Connect two new drives; Vasterline takes them for this project."_s,
+                full.join(ui(u"“, „"_s, u"”, “"_s))),
+            .symbol = {Symbol::drive, Symbol::Badge::alert},
+            .color = DS::warn,
+            .font = DS::body};
+    if (state.note)
+        content.note = {.text = state.note->current(),
+                        .symbol = {Symbol::drive, Symbol::Badge::cross},
+                        .color = DS::warn};
+    return content;
+}
+
+DriveColumn::DriveColumn()
+    : tile(new DriveTile), offer(new QWidget), kind(new Label(DS::caption, DS::textTertiary)) {
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(4);
+    column->addWidget(tile);
+    column->addWidget(offer);
+    column->addStretch();
+    auto* row = new QHBoxLayout(offer);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->setSpacing(8);
+    row->addWidget(kind);
+    setHelp(
+        kind,
+        ui(u"Leere exFAT-Platten bis 2 TB könnten eine frisch formatierte Karte sein. Vasterline nimmt sie erst nach einem Klick, danach automatisch."_s,
+           u"Empty exFAT drives up to 2 TB could be a freshly formatted card. Vasterline takes them only after a click, then automatically."_s));
+    auto* use = new Button(ui(u"Als Ziel nehmen"_s, u"Use as destination"_s), Button::Kind::link);
+    use->setFont(DS::caption);
+    row->addWidget(use);
+    row->addStretch();
+    connect(use, &QPushButton::clicked, this, &DriveColumn::useRequested);
+}
+
+void DriveColumn::display(const DrivesRowContent::Drive& drive) {
+    tile->display(drive.tile);
+    kind->display(drive.kind);
+    const bool isOther = !drive.kind.isEmpty();
+    offer->setVisible(isOther);
+    if (isOther && !graphicsEffect()) {
+        auto* paler = new QGraphicsOpacityEffect(this);
+        paler->setOpacity(0.85);
+        setGraphicsEffect(paler);
+    }
+}
+
+DrivesRow::DrivesRow()
+    : mode(new Label(DS::caption, DS::textTertiary)),
+      hint(new Label(DS::body, DS::textSecondary, Label::Fit::wrapped)),
+      full(new NoticeLine),
+      note(new NoticeLine),
+      drives(new ListBox<DriveColumn, DrivesRowContent::Drive>(
+          new FlowLayout(12, 12), [this](const auto& drive) { return makeDrive(drive.id); })) {
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(8);
+    auto* title = new BaselineRow(8);
+    title->addWidget(new SectionLabel(ui(u"Ziele"_s, u"Destinations"_s)));
+    title->addWidget(mode);
+    title->addStretch();
+    column->addLayout(title);
+    column->addWidget(hint);
+    column->addWidget(full);
+    column->addWidget(note);
+    column->addWidget(drives);
+}
+
+DriveColumn* DrivesRow::makeDrive(const QString& id) {
+    auto* drive = new DriveColumn;
+    const auto volume = [this, id] {
+        const auto same = std::ranges::find(shown.drives, id, &DrivesRowContent::Drive::id);
+        return same == shown.drives.end() ? std::nullopt : same->volume;
+    };
+    connect(drive->tile, &DriveTile::ejectRequested, this, [this, volume] {
+        if (const auto known = volume()) emit ejectRequested(*known);
+    });
+    connect(drive, &DriveColumn::useRequested, this, [this, volume] {
+        if (const auto known = volume()) emit useRequested(*known);
+    });
+    return drive;
+}
+
+void DrivesRow::display(const DrivesRowContent& content) {
+    shown = content;
+    mode->display(content.mode);
+    hint->display(content.hint);
+    full->display(content.full);
+    note->display(content.note);
+    drives->display(content.drives);
+
+    const auto tiles = drives->findChildren<DriveTile*>();
+    int height = DriveTile::leastHeight;
+    for (const DriveTile* tile : tiles)
+        height = std::max(height, tile->heightForWidth(DriveTile::usualWidth));
+    for (DriveTile* tile : tiles) tile->setMinimumHeight(height);
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QWidget>
+
+#include "Projects/Project.h"
+
+class Button;
+class Label;
+
+// What to do first, while there is nothing to show.
+struct EmptyTodayContent {
+    QString text;
+    bool needsProject = false;
+    bool operator==(const EmptyTodayContent&) const = default;
+};
+EmptyTodayContent emptyToday(const std::optional<Project>& project);
+
+class EmptyToday : public QWidget {
+    Q_OBJECT
+public:
+    EmptyToday();
+    void display(const EmptyTodayContent& content);
+
+signals:
+    void newProjectRequested();
+
+private:
+    Label* text;
+    Button* create;
+};

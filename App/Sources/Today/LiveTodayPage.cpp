@@ -1,0 +1,186 @@
+#include "Today/LiveTodayPage.h"
+
+#include "CardRows/LiveRows.h"
+#include "Design/Redraw.h"
+#include "Files/JSONStore.h"
+#include "Files/SaveProblems.h"
+#include "Platform/Preferences.h"
+#include "Projects/NewProject.h"
+#include "Today/DayPlanEditor.h"
+#include "Today/TodayCards.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+TodayCards cardsOf(const AppModel& model, const QString& day) {
+    QList<CardState> queue;
+    for (const CardItemPtr& item : model.controller.items()) queue += item->state();
+    QList<RecordOnToday> records;
+    for (const CardRecord& record : model.records.records(day))
+        records.append({record, model.context->history->laterBackup(record).has_value(),
+                        model.records.state(record).kind == CardVisualState::error});
+    return todayCards(queue, records);
+}
+
+DriveTileState tile(const AppModel& model, const QString& id, const std::optional<VolumeInfo>& volume) {
+    DriveTileState drive{.id = id, .volume = volume};
+    if (!volume) return drive;
+    drive.name = volume->name;
+    drive.ejecting = model.ejector.ejecting().contains(volume->mountPath);
+    drive.canEject = true;
+    return drive;
+}
+
+DrivesRowState drivesOf(const AppModel& model, const Project& project) {
+    DrivesRowState state{.mode = project.destinationMode(), .note = model.controller.destinationNote()};
+    for (const ProjectDestination& destination : project.destinations) {
+        const auto volume = model.drives.volume(destination.volumeUUID);
+        DriveTileState drive = tile(model, destination.volumeUUID, volume);
+        drive.name = destination.name;
+        drive.location = destination.location;
+        drive.untrusted = destination.untrusted;
+        if (volume) drive.cardsLeft = model.drives.cardsLeft(*volume);
+        state.destinations += drive;
+    }
+    for (const VolumeInfo& volume : model.drives.otherDrives())
+        state.others += tile(model, volume.mountPath, volume);
+    return state;
+}
+
+std::optional<SpaceForecast::Result> forecastOf(const AppModel& model, const Project& project,
+                                                const std::optional<DayPlan>& plan,
+                                                const QList<CardRecord>& today) {
+    QList<SpaceForecast::Volume> drives;
+    for (const ProjectDestination& destination : project.destinations)
+        if (const auto volume = model.drives.volume(destination.volumeUUID))
+            drives.append({destination.name, volume->available, volume->capacity});
+    if (drives.isEmpty()) return std::nullopt;
+    return SpaceForecast::estimate(plan, today, model.context->history->cards(project.id), drives);
+}
+
+ResultBanner bannerOf(const AppModel& model, const CardState& card) {
+    std::optional<CardRecord> record;
+    if (card.result)
+        record = model.context->history->record(card.result->record.id).value_or(card.result->record);
+    return resultBanner(card, record, record ? model.records.state(*record) : CardVisualState());
+}
+
+}  // namespace
+
+LiveTodayPage::LiveTodayPage(AppModel& model)
+    : TodayPage({.card =
+                     [&model](const CardRowContent& card) {
+                         return liveCardRow(model, model.controller.item(card.id));
+                     },
+                 .done = [&model](const DoneRowContent& card) { return liveDoneRow(model, card.id); }}),
+      model(model),
+      redraw(new Redraw(this, [this] { draw(); })) {
+    redraw->watch(model);
+    connect(&clock, &QTimer::timeout, redraw, &Redraw::request);  // the next day begins by itself
+    clock.start(1min);
+
+    connect(header, &TodayHeader::projectChosen, &model.projects, &ProjectActions::setActive);
+    connect(header, &TodayHeader::placeChosen, this,
+            [&model](const QString& place) { model.projects.setLocation(place, CardRecords::today()); });
+    connect(this, &TodayPage::newProjectRequested, this,
+            [this, &model] { askForNewProject(model, window()); });
+    connect(proxies, &ProxyStatusLine::stopRequested, &model.proxies, &ProxyQueue::cancelAll);
+    connect(drives, &DrivesRow::ejectRequested, &model.ejector, &Ejector::requestEject);
+    connect(plan, &DayPlanBox::editRequested, this, &LiveTodayPage::editDayPlan);
+
+    AutomationController& queue = model.controller;
+    connect(drives, &DrivesRow::useRequested, &queue, &AutomationController::useAsDestination);
+    connect(this, &TodayPage::startAllRequested, &queue, &AutomationController::startAll);
+    connect(this, &TodayPage::dataLossAccepted, &queue, [&queue] { queue.setDataLossAccepted(true); });
+    connect(this, &TodayPage::mountRequested, &queue, &AutomationController::mountHeldBack);
+    connect(this, &TodayPage::heldBackDismissed, &queue, &AutomationController::dismissHeldBack);
+}
+
+void LiveTodayPage::showEvent(QShowEvent* event) {
+    redraw->request();
+    TodayPage::showEvent(event);
+}
+
+void LiveTodayPage::draw() {
+    if (!isVisible()) return;
+    showNewResults();
+    display(content());
+    offerDayPlan();
+}
+
+TodayContent LiveTodayPage::content() const {
+    const QString day = CardRecords::today();
+    const auto project = model.projects.active();
+    const TodayCards cards = cardsOf(model, day);
+    const AutomationController& queue = model.controller;
+    const ProxyQueue& proxyQueue = model.proxies;
+
+    TodayContent content{
+        .header = todayHeader({day, project, model.projects.all(), cards.counted}),
+        .notices = TodayNotices::work(model.maintenance.reminders(), model.maintenance.idleCheckRunning(),
+                                      model.unfinished.jobs().size()),
+        .proxies = proxyStatus(proxyQueue.finished(), proxyQueue.waiting(), proxyQueue.current(),
+                               proxyQueue.errors()),
+        .battery = TodayNotices::battery(model.power.batteryWarning()),
+        .ready = cards.ready(),
+        .atOnce = model.settings.global().parallelCards(),
+        .heldBack = heldBackCards(queue.heldBack()),
+        .damagedFiles = TodayNotices::damagedFiles(JSONStore::unreadable(), SaveProblems::all()),
+        .isDataLost = queue.blockedByDataLoss()};
+    if (project) {
+        const auto plan = model.context->projects->dayPlan(project->id, day);
+        content.drives = drivesRow(drivesOf(model, *project));
+        content.plan = dayPlan(plan, cards.counted);
+        content.forecast = spaceForecast(forecastOf(model, *project, plan, cards.counted));
+    }
+    if (const CardItemPtr card = result ? queue.item(*result) : nullptr)
+        content.result = bannerOf(model, card->state());
+    if (cards.running.isEmpty() && cards.done.isEmpty()) content.empty = emptyToday(project);
+    for (const CardState& card : cards.running) content.running += cardRow(model, card);
+    for (const CardRecord& record : cards.done) content.done += doneRow(model, record);
+    for (const CardState& card : cards.failed) content.failed += cardRow(model, card);
+    return content;
+}
+
+// Each card's result is shown once. One that finishes while another page is open waits for this one.
+void LiveTodayPage::showNewResults() {
+    for (const CardItemPtr& item : model.controller.items()) {
+        if (!item->state().result || model.shownResults.contains(item->id())) continue;
+        model.shownResults.insert(item->id());
+        result = item->id();
+        QTimer::singleShot(8s, this, [this, card = item->id()] {
+            if (result != card) return;
+            result.reset();
+            redraw->request();
+        });
+    }
+}
+
+// Once for each project and day, when the first card is there.
+void LiveTodayPage::offerDayPlan() {
+    const auto project = model.projects.active();
+    const QString day = CardRecords::today();
+    const auto& cards = model.controller.items();
+    const bool isAtWork =
+        std::ranges::any_of(cards, [](const CardItemPtr& card) { return !card->state().isFinished(); });
+    if (!project || !isAtWork || model.context->projects->dayPlan(project->id, day)) return;
+    const QString key = u"plan.asked.%1/%2"_s.arg(project->id.toString(QUuid::WithoutBraces).toUpper(), day);
+    // An open question is not covered by another one.
+    if (Preferences::boolean(key) || QApplication::activeModalWidget()) return;
+    Preferences::set(key, true);
+    editDayPlan();
+}
+
+void LiveTodayPage::editDayPlan() {
+    const auto project = model.projects.active();
+    if (!project) return;
+    const QString day = CardRecords::today();
+    const auto plan = model.context->projects->dayPlan(project->id, day);
+    auto* editor = new DayPlanEditor(day, DayPlanForm::of(*project, plan), project->cameras, window());
+    connect(editor, &DayPlanEditor::saved, &model, [this, id = project->id](const DayPlan& edited) {
+        model.context->projects->setDayPlan(edited, id);
+        model.projects.noteChange();
+    });
+    editor->open();
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Components/CardVisualState.h"
+#include "Components/NoticeLine.h"
+
+// The short notices between the sections of Today. Each follows one value of the application, and is not
+// there without it.
+namespace TodayNotices {
+
+// Reminders to check drives, the drive that is read again while nobody works, and interrupted copies.
+QList<Notice> work(const QList<LText>& reminders, const std::optional<QString>& idleCheck,
+                   qsizetype interruptedCopies);
+Notice battery(const std::optional<QString>& warning);
+
+// Files of the application that were damaged, or can't be saved.
+QList<Notice> damagedFiles(const QStringList& setAside, const QList<Issue>& notSaved);
+
+}  // namespace TodayNotices
+
+// The large result of a card that was just finished.
+struct ResultBanner {
+    CardVisualState state;
+    QString title;
+    QString detail;
+    bool operator==(const ResultBanner&) const = default;
+};
+// `record` is the card's record as the history has it now, and `recordState` how it is shown there.
+ResultBanner resultBanner(const CardState& card, const std::optional<CardRecord>& record,
+                          const CardVisualState& recordState);

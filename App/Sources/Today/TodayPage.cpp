@@ -1,0 +1,137 @@
+#include "Today/TodayPage.h"
+
+#include "Components/SafeBanner.h"
+#include "Components/SectionLabel.h"
+#include "Design/Button.h"
+#include "Design/FlowLayout.h"
+#include "Design/Fmt.h"
+
+namespace {
+
+QVBoxLayout* lines(int gap) {
+    auto* column = new QVBoxLayout;
+    column->setSpacing(gap);
+    return column;
+}
+
+ColumnLayout* columns(int rowGap) {
+    return new ColumnLayout(640, 16, rowGap);
+}
+
+ListBox<NoticeLine, Notice>* noticeList() {
+    return new ListBox<NoticeLine, Notice>(lines(8), [](const Notice&) { return new NoticeLine; });
+}
+
+QString startAllHelp(qint64 atOnce) {
+    if (atOnce < 2)
+        return ui(u"Nacheinander in der Reihenfolge A, B, C …, Ton zuletzt"_s,
+                  u"One after another, order A, B, C …, sound last"_s);
+    return ui(u"Bis zu %1 gleichzeitig, Reihenfolge A, B, C …, Ton zuletzt"_s,
+              u"Up to %1 at once, order A, B, C …, sound last"_s, atOnce);
+}
+
+}  // namespace
+
+TodayPage::TodayPage(const TodayRows& rows)
+    : header(new TodayHeader),
+      proxies(new ProxyStatusLine),
+      drives(new DrivesRow),
+      plan(new DayPlanBox),
+      notices(noticeList()),
+      battery(new NoticeLine),
+      alerts(new QWidget),
+      forecast(new NoticeLine),
+      result(new SafeBanner),
+      empty(new EmptyToday),
+      ready(new Label(DS::body, DS::textSecondary)),
+      start(new Button(Button::Kind::prominent)),
+      startAll(makeStartAll()),
+      heldBack(new ListBox<HeldBackCard, HeldBackCardContent>(
+          lines(12), [this](const HeldBackCardContent& card) { return makeHeldBack(card.id); })),
+      damagedFiles(noticeList()),
+      dataLoss(makeDataLoss()),
+      running(new ListBox<CardRow, CardRowContent>(columns(16), rows.card)),
+      doneToday(new QWidget),
+      done(new ListBox<DoneRow, DoneRowContent>(columns(8), rows.done)),
+      failed(new ListBox<CardRow, CardRowContent>(columns(16), rows.card)) {
+    auto* inAlerts = new QVBoxLayout(alerts);
+    inAlerts->setContentsMargins(0, 0, 0, 0);
+    inAlerts->setSpacing(8);
+    for (QWidget* line : std::initializer_list<QWidget*>{notices, proxies, battery})
+        inAlerts->addWidget(line);
+    auto* inDone = new QVBoxLayout(doneToday);
+    inDone->setContentsMargins(0, 0, 0, 0);
+    inDone->setSpacing(12);
+    inDone->addWidget(new SectionLabel(ui(u"Erledigt heute"_s, u"Done today"_s)));
+    inDone->addWidget(done);
+
+    for (QWidget* section :
+         std::initializer_list<QWidget*>{header, alerts, drives, plan, forecast, result, empty, startAll,
+                                         heldBack, damagedFiles, dataLoss, running, doneToday, failed})
+        sections()->addWidget(section);
+    connect(header, &TodayHeader::newProjectRequested, this, &TodayPage::newProjectRequested);
+    connect(empty, &EmptyToday::newProjectRequested, this, &TodayPage::newProjectRequested);
+}
+
+QWidget* TodayPage::makeStartAll() {
+    auto* widget = new QWidget;
+    auto* row = new QHBoxLayout(widget);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(ready);
+    row->addStretch();
+    row->addWidget(start);
+    connect(start, &QPushButton::clicked, this, &TodayPage::startAllRequested);
+    return widget;
+}
+
+QWidget* TodayPage::makeDataLoss() {
+    auto* widget = new QWidget;
+    auto* column = new QVBoxLayout(widget);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(8);
+    column->addWidget(new Label(
+        ui(u"Verlauf oder Projekte konnten nicht gelesen werden. Vasterline kennt deshalb gerade keine früheren Karten, Rollen und Zielplatten. Automatik ist aus, nichts startet von selbst."_s,
+           u"History or projects could not be read. Vasterline does not know earlier cards, rolls and destinations right now. Automation is off, nothing starts by itself."_s),
+        DS::body, DS::error, Label::Fit::wrapped));
+    auto* accept =
+        new Button(ui(u"Verstanden, trotzdem kopieren"_s, u"Understood, copy anyway"_s), Button::Kind::plain);
+    column->addWidget(accept);
+    connect(accept, &QPushButton::clicked, this, &TodayPage::dataLossAccepted);
+    return widget;
+}
+
+HeldBackCard* TodayPage::makeHeldBack(const QString& id) {
+    auto* card = new HeldBackCard;
+    connect(card, &HeldBackCard::mountRequested, this, [this, id] { emit mountRequested(id); });
+    connect(card, &HeldBackCard::dismissed, this, [this, id] { emit heldBackDismissed(id); });
+    return card;
+}
+
+void TodayPage::display(const TodayContent& content) {
+    header->display(content.header);
+    notices->display(content.notices);
+    proxies->display(content.proxies);
+    battery->display(content.battery);
+    alerts->setVisible(!content.notices.isEmpty() || !content.proxies.text.isEmpty() ||
+                       !content.battery.text.isEmpty());
+    if (content.drives) drives->display(*content.drives);
+    drives->setVisible(content.drives.has_value());
+    if (content.plan) plan->display(*content.plan);
+    plan->setVisible(content.plan.has_value());
+    forecast->display(content.forecast);
+    if (content.result) result->display(content.result->state, content.result->title, content.result->detail);
+    result->setVisible(content.result.has_value());
+    if (content.empty) empty->display(*content.empty);
+    empty->setVisible(content.empty.has_value());
+
+    ready->display(ui(u"%1 Karten bereit"_s, u"%1 cards ready"_s, content.ready));
+    start->display(ui(u"Alle starten"_s, u"Start all"_s), Symbol::start, startAllHelp(content.atOnce));
+    startAll->setVisible(content.ready >= 2);
+    heldBack->display(content.heldBack);
+    damagedFiles->display(content.damagedFiles);
+    dataLoss->setVisible(content.isDataLost);
+    running->display(content.running);
+    done->display(content.done);
+    doneToday->setVisible(!content.done.isEmpty());
+    failed->display(content.failed);
+}

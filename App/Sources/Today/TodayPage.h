@@ -1,0 +1,84 @@
+#pragma once
+
+#include "CardRows/CardRow.h"
+#include "CardRows/DoneRow.h"
+#include "Design/ListBox.h"
+#include "Today/DayPlanBox.h"
+#include "Today/DrivesRow.h"
+#include "Today/EmptyToday.h"
+#include "Today/HeldBackCard.h"
+#include "Today/ProxyStatusLine.h"
+#include "Today/TodayHeader.h"
+#include "Today/TodayNotices.h"
+#include "Window/ScrollPage.h"
+
+class SafeBanner;
+
+// The cards of the day, and everything that may need a hand, from top to bottom.
+struct TodayContent {
+    TodayHeaderContent header;
+    QList<Notice> notices;
+    ProxyStatus proxies;
+    Notice battery;
+    std::optional<DrivesRowContent> drives;
+    std::optional<DayPlanContent> plan;
+    Notice forecast;
+    std::optional<ResultBanner> result;
+    std::optional<EmptyTodayContent> empty;
+    qsizetype ready = 0;  // cards that can be started
+    qint64 atOnce = 1;    // so many are copied side by side
+    QList<HeldBackCardContent> heldBack;
+    QList<Notice> damagedFiles;
+    bool isDataLost = false;
+    QList<CardRowContent> running;
+    QList<DoneRowContent> done;
+    QList<CardRowContent> failed;
+};
+
+// Makes the rows of the cards.
+struct TodayRows {
+    std::function<CardRow*(const CardRowContent&)> card = [](const auto&) { return new CardRow; };
+    std::function<DoneRow*(const DoneRowContent&)> done = [](const auto&) { return new DoneRow; };
+};
+
+// Shows the day. What the user does leaves it through its parts and signals.
+class TodayPage : public ScrollPage {
+    Q_OBJECT
+public:
+    explicit TodayPage(const TodayRows& rows = {});
+    void display(const TodayContent& content);
+
+    TodayHeader* const header;
+    ProxyStatusLine* const proxies;
+    DrivesRow* const drives;
+    DayPlanBox* const plan;
+
+signals:
+    void newProjectRequested();
+    void startAllRequested();
+    void dataLossAccepted();
+    void mountRequested(const QString& heldBackCard);
+    void heldBackDismissed(const QString& heldBackCard);
+
+private:
+    QWidget* makeStartAll();
+    QWidget* makeDataLoss();
+    HeldBackCard* makeHeldBack(const QString& id);
+
+    ListBox<NoticeLine, Notice>* notices;
+    NoticeLine* battery;
+    QWidget* alerts;
+    NoticeLine* forecast;
+    SafeBanner* result;
+    EmptyToday* empty;
+    Label* ready;
+    Button* start;
+    QWidget* startAll;
+    ListBox<HeldBackCard, HeldBackCardContent>* heldBack;
+    ListBox<NoticeLine, Notice>* damagedFiles;
+    QWidget* dataLoss;
+    ListBox<CardRow, CardRowContent>* running;
+    QWidget* doneToday;
+    ListBox<DoneRow, DoneRowContent>* done;
+    ListBox<CardRow, CardRowContent>* failed;
+};

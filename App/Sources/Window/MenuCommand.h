@@ -1,0 +1,14 @@
+#pragma once
+
+// What the menus ask for, besides opening pages.
+enum class MenuCommand {
+    addCard,
+    toggleAutomation,
+    start,           // the first card that waits
+    stopCountdowns,  // of all cards
+    openLastReport,
+    showLastCopies,  // in the file manager
+    ejectCard,       // the one that finished last
+    showLog,
+    quit,
+};

@@ -1,0 +1,304 @@
+#include "CardRows/CardRow.h"
+
+#include <gtest/gtest.h>
+
+#include <QKeyEvent>
+#include <QLineEdit>
+
+#include "CardRows/CardHeader.h"
+#include "Design/Sheet.h"
+#include "Design/Switch.h"
+#include "Platform/Preferences.h"
+#include "SampleCards.h"
+
+namespace {
+
+using Stage = PipelineStage;
+
+class CardRowTests : public testing::Test {
+protected:
+    CardRowTests() { Preferences::set(u"app.language"_s, u"en"_s); }
+    ~CardRowTests() override { Preferences::remove(u"app.language"_s); }
+
+    CardRowContent content() const { return cardRow(state); }
+    QStringList notices() const {
+        QStringList texts;
+        for (const Notice& notice : content().notices) texts << notice.text;
+        return texts;
+    }
+    QStringList buttons() const {
+        QStringList texts;
+        for (const CardButton& button : content().buttons)
+            texts << button.text + (button.isEnabled ? QString() : u" (off)"_s);
+        return texts;
+    }
+
+    CardRowState state{.card = SampleCards::waiting(), .volumes = SampleCards::drives()};
+    CardState& card = state.card;
+    CardPlan& plan = card.prepared->plan;
+};
+
+ExistingCopies::Match match(const QString& drive, qint64 matched) {
+    return {drive, u"/"_s + drive, matched, 10, drive};
+}
+
+void press(QWidget* widget, Qt::Key key) {
+    for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+        QKeyEvent event(type, key, Qt::NoModifier);
+        QCoreApplication::sendEvent(widget, &event);
+    }
+}
+
+Button* button(const QWidget& window, const QString& text) {
+    for (auto* button : window.findChildren<Button*>())
+        if (button->text() == text && button->isVisibleTo(&window)) return button;
+    ADD_FAILURE() << "no button " << text.toStdString();
+    return nullptr;
+}
+
+}  // namespace
+
+TEST_F(CardRowTests, ShowsACardThatIsNotReadYet) {
+    card = SampleCards::inserted();
+    card.volume.reset();
+    EXPECT_EQ(content().roll, u"–"_s);
+    EXPECT_EQ(content().camera, QString());
+    EXPECT_EQ(content().volume, u"FX3_B"_s);
+    EXPECT_TRUE(content().facts.isEmpty() && content().details->isReading && !content().progress);
+    card.stage = Stage::failed;  // it never could be read
+    EXPECT_FALSE(content().details);
+}
+
+TEST_F(CardRowTests, OffersWhatCanBeDoneNow) {
+    EXPECT_EQ(buttons(), QStringList({u"Don't copy"_s, u"Start now"_s}));
+    card.checkingExisting = 0.995;
+    EXPECT_EQ(buttons(), QStringList({u"Don't copy"_s, u"Start without check"_s}));
+    EXPECT_EQ(notices(),
+              QStringList{u"Checking by checksum whether the card is already on the drives … 99 %"_s});
+    card.checkingExisting.reset();
+    card.existing = ExistingCopies::Result{{match(u"A"_s, 4)}};
+    EXPECT_EQ(buttons(), QStringList({u"Don't copy"_s, u"Copy anyway"_s}));
+    card.queued = true;
+    EXPECT_EQ(buttons(), QStringList{u"Don't copy"_s});
+
+    const std::pair<Stage, QStringList> stages[] = {
+        {Stage::detected, {u"Don't copy"_s}},
+        {Stage::preflight, {u"Cancel copy …"_s}},
+        {Stage::copying, {u"Cancel copy …"_s}},
+        {Stage::secondRead, {u"Cancel copy …"_s}},
+        {Stage::mhl, {}},
+        {Stage::analysing, {u"Skip analysis"_s}},
+        {Stage::reports, {}},
+        {Stage::done, {u"Remove"_s}},
+        {Stage::cancelled, {u"Remove"_s}},
+    };
+    for (const auto& [stage, texts] : stages) {
+        card.stage = stage;
+        EXPECT_EQ(buttons(), texts) << int(stage);
+    }
+}
+
+TEST_F(CardRowTests, ExplainsACardThatWasCopiedBefore) {
+    plan.previous = SampleCards::done();
+    EXPECT_TRUE(notices().first().startsWith(u"Known card (A004): no new file names."_s));
+    card.prepared->newFiles = 12;
+    EXPECT_TRUE(notices().first().startsWith(u"Known card (A004): 12 new files"_s));
+    card.foundAtLaunch = true;
+    EXPECT_EQ(notices().size(), 2);
+    card.allowDuplicate = true;
+    EXPECT_EQ(notices().size(), 1);
+    card.allowDuplicate = false;
+
+    // Nothing has changed since: the copies count, and only once they were looked for.
+    plan.fingerprint = plan.previous->fingerprint = u"same"_s;
+    EXPECT_EQ(buttons(), QStringList({u"Hide"_s, u"Copy anyway (off)"_s}));
+    card.backup = BackupCheck();
+    EXPECT_EQ(buttons(), QStringList({u"Hide"_s, u"Copy anyway"_s}));
+    EXPECT_EQ(notices().size(), 1);  // not also that it was there at the start
+    EXPECT_NE(content().notices.first().color, DS::safe);
+}
+
+// A single drive is no backup, even when it holds the whole card.
+TEST_F(CardRowTests, SaysOnlyOfTwoDrivesThatTheyHoldTheCard) {
+    const auto headline = [&] { return content().existingCopies->headline.text; };
+    card.existing = ExistingCopies::Result{{match(u"A"_s, 10)}};
+    EXPECT_EQ(headline(), u"Parts of this card are already on “A”: 10 of 10 files with the same checksum."_s);
+    card.existing->matches << match(u"A"_s, 10) << match(u"B"_s, 9);
+    EXPECT_TRUE(headline().startsWith(u"Parts"_s));
+    card.existing->matches << match(u"C"_s, 10) << match(u"D"_s, 9);
+    EXPECT_TRUE(headline().startsWith(u"This card is already fully on the drives"_s));
+    EXPECT_EQ(content().existingCopies->folders,
+              QStringList({u"A: /A · 10/10"_s, u"A: /A · 10/10"_s, u"C: /C · 10/10"_s, u"B: /B · 9/10"_s}));
+}
+
+TEST_F(CardRowTests, FollowsTheCopyOnEachDrive) {
+    card = SampleCards::copying(0.5);
+    card.progress->slowDrives = {{u"uuid of SHOOT_A"_s, 50e6}, {u"uuid of SHOOT_B"_s, 60e6}};
+    EXPECT_TRUE(content().progress->slowDrives.text.startsWith(
+        u"“SHOOT_A” is writing at only 50 MB/s right now, “SHOOT_B” is writing at only 60 MB/s right now and "
+        u"slows"_s));
+    state.volumes.removeLast();
+    EXPECT_FALSE(content().progress->drives.first().failed);
+    EXPECT_TRUE(content().progress->drives.last().failed);
+
+    state.volumes = SampleCards::drives();
+    card.stage = Stage::verifying;
+    card.progress->perDestination = {0.25};  // the second drive has not answered yet
+    EXPECT_TRUE(content().progress->slowDrives.text.isEmpty());
+    EXPECT_EQ(content().progress->drives.first().status, u"153 MB/s  25 %"_s);
+    EXPECT_EQ(content().progress->drives.last().verify, 0.5);
+    EXPECT_FALSE(content().progress->secondRead);
+    card.stage = Stage::reports;
+    EXPECT_EQ(content().progress->drives.last().status, u"100 %"_s);
+    card.stage = Stage::done;
+    EXPECT_FALSE(content().progress);
+}
+
+TEST_F(CardRowTests, SaysWhenACopyHangs) {
+    card = SampleCards::copying();
+    card.progressAt = dateFromSeconds(1000);
+    state.now = dateFromSeconds(1060);
+    EXPECT_EQ(notices().size(), 0);
+    state.now = dateFromSeconds(1061);
+    EXPECT_EQ(notices().size(), 1);
+    card.stage = Stage::analysing;
+    EXPECT_EQ(notices().size(), 0);
+}
+
+TEST_F(CardRowTests, AsksBeforeItStopsACopy) {
+    QWidget window;
+    auto* row = new CardRow;
+    (new QVBoxLayout(&window))->addWidget(row);
+    QList<CardCommand> commands;
+    QObject::connect(row, &CardRow::commanded, [&](CardCommand command) { commands << command; });
+    card = SampleCards::copying();
+    row->display(content());
+    window.show();
+
+    for (const QString& answer : {u"Keep copying"_s, u"Cancel copy"_s}) {
+        button(window, u"Cancel copy …"_s)->click();
+        EXPECT_TRUE(commands.isEmpty());
+        button(*window.findChild<Sheet*>(), answer)->click();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    EXPECT_EQ(commands, QList{CardCommand::stop});
+}
+
+TEST_F(CardRowTests, KeepsWhatIsTypedUntilItIsPlanned) {
+    QWidget window;
+    auto* row = new CardRow;
+    (new QVBoxLayout(&window))->addWidget(row);
+    int holds = 0;
+    PlanOverrides overrides;
+    QString named;
+    QObject::connect(row, &CardRow::commanded,
+                     [&](CardCommand command) { holds += command == CardCommand::hold; });
+    QObject::connect(row, &CardRow::planEdited, [&](const PlanEdit& edit) { edit(overrides); });
+    QObject::connect(row, &CardRow::cameraNamed, [&](const QString& name) { named = name; });
+    row->display(content());
+    window.show();
+    QApplication::processEvents();
+
+    auto* header = row->findChild<CardHeader*>();
+    EXPECT_EQ(header->accessibleName(), u"A005, A-Cam, Waiting"_s);
+    header->setFocus();
+    press(header, Qt::Key_Space);  // opens the details
+    QLineEdit* camera = nullptr;
+    for (auto* field : row->findChildren<QLineEdit*>())
+        if (field->accessibleName() == u"Camera"_s) camera = field;
+    ASSERT_TRUE(camera && camera->isVisible());
+    EXPECT_EQ(camera->text(), u"A-Cam"_s);
+    EXPECT_EQ(holds, 0);
+    camera->setFocus();
+    EXPECT_EQ(holds, 1);  // nothing starts while somebody types
+
+    camera->setText(u"Drone"_s);
+    row->display(content());
+    EXPECT_EQ(camera->text(), u"Drone"_s);
+    press(camera, Qt::Key_Return);
+    EXPECT_EQ(overrides, (PlanOverrides{.cameraName = u"Drone"_s}));
+    EXPECT_EQ(named, u"Drone"_s);
+    card.stage = Stage::detected;  // it is planned again
+    row->display(content());
+    EXPECT_EQ(camera->text(), u"Drone"_s);
+    EXPECT_TRUE(camera->hasFocus());
+    card.stage = Stage::waiting;
+    plan.cameraName = u"Drone 2"_s;  // what the planner made of it
+    row->display(content());
+    EXPECT_EQ(camera->text(), u"Drone 2"_s);
+}
+
+TEST_F(CardRowTests, OnlyAClickChangesTheCardsOptions) {
+    CardRow row;
+    PipelineOptions options;
+    QObject::connect(&row, &CardRow::optionsEdited, [&](const OptionsEdit& edit) { edit(options); });
+    state.global.lockCards = true;
+    row.display(content());
+    row.setExpanded(true);
+    EXPECT_EQ(options, PipelineOptions());
+    for (auto* choice : row.findChildren<Switch*>()) {
+        EXPECT_TRUE(choice->isChecked());
+        choice->click();
+    }
+    EXPECT_EQ(options, (PipelineOptions{.lockCard = false, .ejectCard = false}));
+}
+
+TEST_F(CardRowTests, TheKeyboardWalksDownTheRow) {
+    Sheet window(u"Today"_s, nullptr);
+    auto* row = new CardRow;
+    window.content()->addWidget(row);
+    card.countdown = 7;
+    row->display(content());
+    row->setExpanded(true);
+    window.show();
+    QApplication::processEvents();
+    const char* const way[] = {"A005, A-Cam, Starts in 7 s",
+                               "Hold",
+                               "Camera",
+                               "Roll",
+                               "Shoot day",
+                               "Lock card",
+                               "Eject when safe",
+                               "Don't copy",
+                               "Start now",
+                               "A005, A-Cam, Starts in 7 s"};
+    row->findChild<CardHeader*>()->setFocus();
+    for (const char* name : way) {
+        const QWidget* widget = window.focusWidget();
+        const auto* choice = qobject_cast<const Switch*>(widget);
+        EXPECT_EQ((choice ? choice->text() : widget->accessibleName()).toStdString(), name);
+        press(window.focusWidget(), Qt::Key_Tab);
+    }
+}
+
+TEST(CardDetails, PutsEditsIntoThePlan) {
+    using Fact = CardDetails::Fact;
+    const std::pair<QString, std::optional<qint64>> days[] = {{u"+7"_s, 7},  {u"12"_s, 12},
+                                                              {u"7a"_s, {}}, {u" 7"_s, {}},
+                                                              {u""_s, {}},   {u"99999999999999999999"_s, {}}};
+    for (const auto& [text, day] : days) {
+        PlanOverrides overrides{.dayNumber = 3};
+        applyEdit(overrides, Fact::day, text);
+        EXPECT_EQ(overrides.dayNumber, day) << text.toStdString();
+    }
+}
+
+TEST(ExistingFolderChoiceView, TakesAnOwnName) {
+    ExistingFolderChoiceView view;
+    PlanOverrides overrides;
+    int edits = 0;
+    QObject::connect(&view, &ExistingFolderChoiceView::chosen, [&](const PlanEdit& edit) {
+        edit(overrides);
+        ++edits;
+    });
+    auto* name = view.findChild<QLineEdit*>();
+    name->setText(u"  "_s);
+    press(name, Qt::Key_Return);
+    EXPECT_EQ(edits, 0);
+    name->setText(u" A005 second half "_s);
+    press(name, Qt::Key_Return);
+    EXPECT_EQ(overrides, (PlanOverrides{.existingFolder = ExistingFolderChoice::newFolder,
+                                        .folderName = u"A005 second half"_s}));
+    view.findChildren<Button*>().first()->click();
+    EXPECT_EQ(overrides, PlanOverrides{.existingFolder = ExistingFolderChoice::addMissing});
+}

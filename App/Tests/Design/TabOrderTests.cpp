@@ -1,0 +1,37 @@
+#include "Design/TabOrder.h"
+
+#include <gtest/gtest.h>
+
+#include <QLineEdit>
+#include <QMainWindow>
+#include <QScrollArea>
+
+TEST(TabOrder, FollowsWhatIsSeen) {
+    class Window : public QMainWindow {
+    public:
+        bool focusNextPrevChild(bool next) override { return TabOrder::move(*this, next); }
+    } window;
+    auto* page = new QScrollArea;
+    auto* content = new QWidget;
+    auto* column = new QVBoxLayout(content);
+    QLineEdit *last = new QLineEdit, *first = new QLineEdit, *off = new QLineEdit, *hidden = new QLineEdit;
+    for (QLineEdit* field : {first, off, hidden, last}) column->addWidget(field);
+    column->insertSpacing(3, 2000);
+    off->setEnabled(false);
+    hidden->hide();
+    page->setWidget(content);
+    window.setCentralWidget(page);
+    window.resize(300, 200);
+    window.show();
+    QApplication::processEvents();
+
+    EXPECT_EQ(TabOrder::of(window), (QList<QWidget*>{first, last}));
+    first->setFocus();
+    window.focusNextPrevChild(true);
+    EXPECT_TRUE(last->hasFocus());
+    EXPECT_FALSE(last->visibleRegion().isEmpty());  // the page scrolls to it
+    window.focusNextPrevChild(true);
+    EXPECT_TRUE(first->hasFocus());
+    window.focusNextPrevChild(false);
+    EXPECT_TRUE(last->hasFocus());
+}

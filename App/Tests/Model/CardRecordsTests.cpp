@@ -1,0 +1,104 @@
+#include "Model/CardRecords.h"
+
+#include <gtest/gtest.h>
+
+#include <QDesktopServices>
+#include <QTextBrowser>
+
+#include "Kit/Eventually.h"
+#include "Kit/TestFiles.h"
+#include "Kit/TestQueue.h"
+#include "Model/AppSettings.h"
+#include "Platform/Host.h"
+
+namespace {
+
+class CardRecordsTests : public testing::Test {
+protected:
+    CardRecord safeRecord() {
+        const CardRecord record{.projectID = queue.project.id,
+                                .cardVolumeUUID = "CARD",
+                                .fingerprint = "f",
+                                .day = "2026-01-01",
+                                .createdAt = dateFromSeconds(1'772'366'400),  // 2026-03-01
+                                .status = CardStatus::verified,
+                                .copies = {{.volumeName = "A", .physicalIdentity = "A"},
+                                           {.volumeName = "B", .physicalIdentity = "B"}},
+                                .files = {{"clip", 1}},
+                                .secondReadDone = true};
+        queue.context->history->upsert(record);
+        return record;
+    }
+    CardVisualState::Kind state(const CardRecord& record) const { return records.state(record).kind; }
+
+    TestQueue queue;
+    DriveList drives{queue.controller};
+    AppSettings settings{
+        std::make_shared<GlobalSettingsStore>(queue.folder.path("settings.json"), std::nullopt),
+        queue.controller};
+    CardRecords records{queue.controller, drives, settings};
+};
+
+}  // namespace
+
+TEST_F(CardRecordsTests, ACardThatCameBackWithNewClipsIsNotSafe) {
+    const CardRecord record = safeRecord();
+    ASSERT_EQ(state(record), CardVisualState::safe);
+    const CardItemPtr card = queue.add({.name = "A001", .previous = record});
+    EXPECT_EQ(state(record), CardVisualState::safe);  // unchanged
+    const auto change = [&](auto edit) { card->change(edit); };
+    change([](CardState& card) { card.prepared->plan.fingerprint = "new"; });
+    EXPECT_EQ(state(record), CardVisualState::ready);
+    change([](CardState& card) { card.stage = PipelineStage::cancelled; });  // pulled
+    EXPECT_EQ(state(record), CardVisualState::ready);
+
+    // While it is read, and when it can't be, nobody knows what is on it.
+    change([](CardState& card) {
+        card.prepared.reset();
+        card.volume = VolumeInfo{.uuid = "CARD"};
+        card.stage = PipelineStage::failed;
+    });
+    EXPECT_EQ(state(record), CardVisualState::error);
+    change([](CardState& card) { card.volume->uuid = "OTHER"; });
+    EXPECT_EQ(state(record), CardVisualState::safe);
+}
+
+TEST_F(CardRecordsTests, ADayHoldsItsCardsAndThoseCopiedThen) {
+    safeRecord();
+    EXPECT_EQ(records.records().size(), 1);
+    EXPECT_EQ(records.records("2026-01-01").size(), 1);
+    EXPECT_EQ(records.records("2026-03-01").size(), 1);
+    EXPECT_EQ(records.records("2026-03-02").size(), 0);
+}
+
+TEST_F(CardRecordsTests, AcknowledgesInTheUsersName) {
+    CardRecord record = safeRecord();
+    record.issues = {Issue(Severity::warning, "a", {}, {}, true),
+                     Issue(Severity::warning, "b", {}, {}, true)};
+    queue.context->history->upsert(record);
+    settings.setUserName("Mia");
+    records.acknowledge(record.id, record.issues[0].id);
+    settings.setUserName("");
+    records.acknowledge(record.id, record.issues[1].id);
+    const auto stored = queue.context->history->record(record.id)->issues;
+    EXPECT_EQ(stored[0].acknowledgedBy, "Mia");
+    EXPECT_EQ(stored[1].acknowledgedBy, Host::loginName());
+}
+
+TEST_F(CardRecordsTests, OpensThePDFBeforeThePage) {
+    QTextBrowser opener;  // in place of the desktop's programs
+    QDesktopServices::setUrlHandler("file", &opener, "setSource");
+    const QString page = queue.folder.path("a.html"), pdf = queue.folder.path("a.pdf");
+    const auto open = [&] {
+        std::optional<bool> opened;
+        records.openReport({.reportFiles = {page, pdf}}, [&](bool isOpen) { opened = isOpen; });
+        EXPECT_TRUE(happens([&] { return opened.has_value(); }));
+        return *opened ? opener.source().toLocalFile() : QString();
+    };
+    EXPECT_EQ(open(), QString());
+    TestFiles::write(page, "page");
+    EXPECT_EQ(open(), page);
+    TestFiles::write(pdf, "pdf");
+    EXPECT_EQ(open(), pdf);
+    QDesktopServices::unsetUrlHandler("file");
+}

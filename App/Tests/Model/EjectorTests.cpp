@@ -1,0 +1,76 @@
+#include "Model/Ejector.h"
+
+#include <gtest/gtest.h>
+
+#include "Design/Fmt.h"
+#include "Kit/Eventually.h"
+#include "Kit/FakeDisks.h"
+#include "Kit/TestQueue.h"
+
+namespace {
+
+class EjectorTests : public testing::Test {
+protected:
+    EjectorTests() {
+        disks.add({.name = "sda1", .mountPath = queue.drive.mountPath});
+        disks.add({.name = "sdb1", .mountPath = card.mountPath});
+    }
+
+    void stage(const CardItemPtr& item, PipelineStage stage) {
+        item->change([&](CardState& state) { state.stage = stage; });
+    }
+    void eject(const VolumeInfo& volume) {
+        ejector.requestEject(volume);
+        ASSERT_TRUE(happens([&] { return ejector.ejecting().isEmpty(); }));
+    }
+
+    FakeDisks disks;
+    TestQueue queue;
+    DriveList drives{queue.controller};
+    AppMessage message;
+    Ejector ejector{queue.controller, drives, message};
+    const VolumeInfo card{.mountPath = queue.folder.path("A001"), .name = "A001"};
+};
+
+}  // namespace
+
+TEST_F(EjectorTests, NothingIsEjectedThatACopyNeeds) {
+    const CardItemPtr item = queue.add({.name = "A001"});
+    const VolumeInfo shelf{.mountPath = "/media/SHELF", .name = "SHELF", .uuid = "SHELF"};
+    queue.context->projects->mutate(
+        queue.project.id, [](Project& project) { project.destinations = {{.volumeUUID = "SHELF"}}; });
+    EXPECT_FALSE(ejector.ejectBlocker(card));
+    EXPECT_FALSE(ejector.ejectBlocker(shelf));
+
+    stage(item, PipelineStage::copying);
+    EXPECT_EQ(ejector.ejectBlocker(card), ui("„A001“ wird gerade kopiert. Erst nach dem Ende auswerfen.",
+                                             "“A001” is being copied. Eject it when the copy is finished."));
+    EXPECT_TRUE(ejector.ejectBlocker(shelf));
+    // The project may have been changed while the card is copied.
+    queue.context->projects->setActive(queue.context->projects->newProject("Next").id);
+    EXPECT_FALSE(ejector.ejectBlocker(shelf));
+    EXPECT_TRUE(ejector.ejectBlocker(queue.drive));
+    eject(queue.drive);
+    EXPECT_EQ(message.text(), ejector.ejectBlocker(queue.drive));
+    EXPECT_EQ(disks.actions(), QStringList());
+}
+
+TEST_F(EjectorTests, AWaitingCardLeavesTheQueue) {
+    const CardItemPtr item = queue.add({.name = "A001"});
+    eject(card);
+    EXPECT_EQ(item->state().stage, PipelineStage::cancelled);
+    EXPECT_EQ(disks.actions(), QStringList("eject " + card.mountPath));
+    EXPECT_FALSE(message.text());
+}
+
+TEST_F(EjectorTests, ARefusalIsAFailureAlsoWithoutWords) {
+    const QString sentence =
+        ui("„FILM_A“ konnte nicht ausgeworfen werden. Ein Programm benutzt die Platte noch.",
+           "“FILM_A” could not be ejected. A program is still using it.");
+    disks.setFailure("sda1", QString("target is busy\n"));
+    eject(queue.drive);
+    EXPECT_EQ(message.text(), sentence + "\n\ntarget is busy");
+    disks.setFailure("sda1", QString());
+    eject(queue.drive);
+    EXPECT_EQ(message.text(), sentence);
+}

@@ -1,0 +1,102 @@
+#include "Model/Maintenance.h"
+
+#include <gtest/gtest.h>
+
+#include "Kit/DesktopNotices.h"
+#include "Kit/Eventually.h"
+#include "Kit/FakeDisks.h"
+#include "Kit/TestQueue.h"
+#include "Model/AppSettings.h"
+#include "Model/CardRecords.h"
+#include "Model/Notifier.h"
+#include "Platform/Preferences.h"
+
+namespace {
+
+class MaintenanceTests : public testing::Test {
+protected:
+    MaintenanceTests() {
+        Preferences::remove("reminder." + CardRecords::today());
+        for (const char* name : {"ONE", "TWO"})
+            queue.volumes->set({.mountPath = queue.folder.path(name), .name = name, .uuid = name});
+        drives.refreshVolumes();
+        EXPECT_TRUE(happens([&] { return drives.volume("TWO").has_value(); }));
+    }
+
+    // The project's drives, checked so many days ago.
+    void setDrives(const QList<std::pair<QString, int>>& daysAgo) {
+        queue.context->projects->mutate(queue.project.id, [&](Project& project) {
+            project.destinations.clear();
+            for (const auto& [name, days] : daysAgo)
+                project.destinations << ProjectDestination{
+                    .volumeUUID = name,
+                    .name = name,
+                    .lastMHLCheck = currentDate() - std::chrono::days(days)};
+        });
+    }
+    QString next() const {
+        const auto drive = maintenance.driveToCheck(*queue.context->projects->active());
+        return drive ? drive->name : QString();
+    }
+
+    DesktopNotices desktop;
+    TestQueue queue;
+    DriveList drives{queue.controller};
+    AppSettings settings{
+        std::make_shared<GlobalSettingsStore>(queue.folder.path("settings.json"), std::nullopt),
+        queue.controller};
+    Notifier notifier{settings};
+    Maintenance maintenance{queue.controller, drives, settings, notifier};
+};
+
+}  // namespace
+
+TEST_F(MaintenanceTests, ChoosesTheDriveThatNeedsItMost) {
+    setDrives({{"ONE", 6}, {"TWO", 6}, {"AWAY", 60}});
+    EXPECT_EQ(next(), "");
+    setDrives({{"ONE", 8}, {"TWO", 9}});
+    EXPECT_EQ(next(), "ONE");
+    // A damaged copy is only repaired by such a check, however new the last one is.
+    queue.context->history->upsert({.copies = {{.volumeUUID = "TWO", .damagedAt = currentDate()}}});
+    setDrives({{"ONE", 8}, {"TWO", 0}});
+    EXPECT_EQ(next(), "TWO");
+}
+
+TEST_F(MaintenanceTests, RemindsOnceADay) {
+    for (const char* name : {"ONE", "TWO"})
+        queue.context->history->upsert({.projectID = queue.project.id, .copies = {{.volumeUUID = name}}});
+    setDrives({{"ONE", 31}, {"TWO", 29}});
+    maintenance.maintenance();
+    maintenance.maintenance();
+    EXPECT_EQ(maintenance.reminders().size(), 1);
+    ASSERT_TRUE(happens([&] { return !desktop.all().isEmpty(); }));
+    EXPECT_EQ(desktop.all().size(), 1);
+    EXPECT_EQ(desktop.all().first().body, "ONE");
+}
+
+TEST_F(MaintenanceTests, ChecksADriveWhileNobodyUsesTheComputer) {
+    std::atomic<int> minutes = 9;
+    const FakeService login("org.freedesktop.login1", [&](const QDBusMessage& call) {
+        const auto since =
+            std::chrono::steady_clock::now().time_since_epoch() - std::chrono::minutes(minutes.load());
+        const quint64 microseconds = std::chrono::duration_cast<std::chrono::microseconds>(since).count();
+        return call.createReply(
+            QVariant(QVariantMap{{"IdleHint", true}, {"IdleSinceHintMonotonic", microseconds}}));
+    });
+    FakeDisks disks;
+    disks.add({.name = "sda1", .volumeUUID = "ONE", .mountPath = queue.folder.path("ONE")});
+    setDrives({{"ONE", 8}});
+    bool hasBegun = false;
+    QObject::connect(&maintenance, &Observable::changed,
+                     [&] { hasBegun = hasBegun || maintenance.idleCheckRunning() == "ONE"; });
+    maintenance.maintenance();
+    EXPECT_FALSE(happens([&] { return hasBegun; }, std::chrono::seconds(1)));
+    minutes = 11;
+    maintenance.maintenance();
+    EXPECT_TRUE(happens([&] { return hasBegun && !maintenance.idleCheckRunning(); }));
+    const Date checked = *queue.context->projects->active()->destinations.first().lastMHLCheck;
+    EXPECT_LT(currentDate() - checked, std::chrono::hours(1));
+    // Not again today, whatever it found.
+    setDrives({{"ONE", 8}});
+    EXPECT_EQ(next(), "");
+}

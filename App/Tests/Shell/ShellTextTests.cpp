@@ -1,0 +1,47 @@
+// What the tray's panel and the question before quitting say.
+#include <gtest/gtest.h>
+
+#include "SampleCards.h"
+#include "Shell/QuitQuestion.h"
+#include "Shell/TrayContent.h"
+
+TEST(TrayCard, ShowsWhatIsLeftOfACountdownInPlaceOfAWord) {
+    CardState card = SampleCards::waiting();
+    EXPECT_EQ(TrayCard::of(card).seconds, QString());
+    EXPECT_NE(TrayCard::of(card).word, QString());
+    card.countdown = 7;
+    EXPECT_EQ(TrayCard::of(card).seconds, u"7 s"_s);
+    EXPECT_EQ(TrayCard::of(card).word, QString());
+}
+
+TEST(TrayCard, MeasuresACopyByItsBytesElseByItsFiles) {
+    struct Case {
+        CopyProgress progress;
+        double copied;
+    };
+    for (const Case& expected :
+         {Case{{.bytesDone = 1, .bytesTotal = 2, .filesDone = 3, .filesTotal = 3}, 0.5},
+          Case{{.filesDone = 3, .filesTotal = 12}, 0.25}, Case{{}, 1}}) {
+        CardState card = SampleCards::copying();
+        card.progress = expected.progress;
+        EXPECT_EQ(TrayCard::of(card).copied, expected.copied);
+    }
+    EXPECT_EQ(TrayCard::of(SampleCards::waiting()).copied, std::nullopt);
+}
+
+TEST(QuitQuestion, AsksOnlyWhenSomethingWouldBeInterrupted) {
+    const auto card = std::make_shared<CardItem>(u"/media/set/A001"_s, std::nullopt);
+    const auto titleAt = [&](PipelineStage stage, bool otherWork) {
+        card->change([&](CardState& state) { state.stage = stage; });
+        return QuitQuestion::of({card}, otherWork).value_or(QuitQuestion()).title;
+    };
+    for (const auto stage : {PipelineStage::detected, PipelineStage::waiting, PipelineStage::done,
+                             PipelineStage::failed, PipelineStage::cancelled})
+        EXPECT_EQ(titleAt(stage, false), QString());
+    const QString copy = titleAt(PipelineStage::preflight, false);
+    const QString work = titleAt(PipelineStage::waiting, true);
+    EXPECT_NE(copy, QString());
+    EXPECT_NE(work, QString());
+    EXPECT_NE(copy, work);
+    EXPECT_EQ(titleAt(PipelineStage::reports, true), copy);  // the copy matters more
+}

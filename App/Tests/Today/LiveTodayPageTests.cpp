@@ -1,0 +1,114 @@
+#include "Today/LiveTodayPage.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QLineEdit>
+
+#include "Automation/TestProfile.h"
+#include "Design/Fmt.h"
+#include "Files/AppPaths.h"
+#include "Kit/Eventually.h"
+#include "Kit/TestFolder.h"
+#include "Projects/NewProjectSheet.h"
+#include "Today/DayPlanEditor.h"
+
+namespace {
+
+class LiveTodayPageTests : public testing::Test {
+protected:
+    LiveTodayPageTests() { TestProfile::setDirectory(TestFolder::path()); }
+    ~LiveTodayPageTests() override {
+        TestProfile::setDirectory(std::nullopt);
+        AppPaths::setOverride(std::nullopt);
+    }
+
+    // A folder in place of a card. Without a project nothing happens to it.
+    static CardItemPtr insertCard(AppModel& model) {
+        const QString folder = TestFolder::path() + "/A001/DCIM";
+        QDir().mkpath(folder);
+        model.controller.addManually(TestFolder::path() + "/A001");
+        happens([&] { return !model.controller.items().isEmpty(); });
+        const CardItemPtr card = model.controller.items().value(0);
+        happens([&] { return card && card->state().stage >= PipelineStage::waiting; });
+        return card;
+    }
+
+    static void click(const QWidget& window, const QString& name) {
+        for (auto* button : window.findChildren<QPushButton*>())
+            if (button->accessibleName() == name && button->isVisible()) return button->click();
+        ADD_FAILURE() << "no button " << name.toStdString();
+    }
+    template <class Sheet>
+    static Sheet* openSheet() {
+        Sheet* sheet = nullptr;
+        happens([&] { return (sheet = qobject_cast<Sheet*>(QApplication::activeModalWidget())); });
+        return sheet;
+    }
+    static void settle() {
+        for (int turn = 0; turn < 20; ++turn) QCoreApplication::processEvents();
+    }
+    static bool shows(const QWidget& page, const QString& text) {
+        return happens(
+            [&] {
+                const auto labels = page.findChildren<QLabel*>();
+                return std::ranges::any_of(
+                    labels, [&](const QLabel* label) { return label->text() == text && label->isVisible(); });
+            },
+            std::chrono::seconds(3));
+    }
+};
+
+}  // namespace
+
+TEST_F(LiveTodayPageTests, LeadsFromNothingToTheFirstCard) {
+    AppModel model;
+    LiveTodayPage page(model);
+    page.show();
+    ASSERT_TRUE(shows(page, ui("Zuerst ein Projekt anlegen.", "Create a project first.")));
+    click(page, ui("Projekt anlegen", "Create project"));
+    auto* sheet = openSheet<NewProjectSheet>();
+    ASSERT_TRUE(sheet);
+    auto* name = sheet->findChild<QLineEdit*>();
+    const QString create = ui("Anlegen", "Create");
+    click(*sheet, create);  // a project needs a name
+    name->setText(" Film ");
+    click(*sheet, create);
+    ASSERT_TRUE(shows(page, ui("Zwei Zielplatten anschließen", "Connect two destination drives")));
+    EXPECT_EQ(model.projects.active()->name, "Film");
+
+    // The first card asks for the day plan, once.
+    insertCard(model);
+    auto* editor = openSheet<DayPlanEditor>();
+    ASSERT_TRUE(editor);
+    click(*editor, ui("Später", "Later"));
+    emit model.changed();
+    settle();
+    EXPECT_FALSE(QApplication::activeModalWidget());
+
+    click(page, ui("Tagesplan anlegen: Was wurde heute gedreht?", "Create day plan: what was shot today?"));
+    click(*openSheet<DayPlanEditor>(), ui("Sichern", "Save"));
+    EXPECT_TRUE(shows(page, ui("0 von 1, 1 fehlen", "0 of 1, 1 missing")));
+    model.flush();
+}
+
+TEST_F(LiveTodayPageTests, ShowsEachResultOnce) {
+    AppModel model;
+    insertCard(model)->change([](CardState& state) {
+        state.stage = PipelineStage::failed;
+        state.result = PipelineResult{.record = {.roll = "A001", .status = CardStatus::failed}};
+    });
+    const QString title = ui("A001 nicht formatieren", "Do not format A001");
+    {
+        LiveTodayPage hidden(model);
+        settle();
+        hidden.show();
+        EXPECT_TRUE(shows(hidden, title));
+    }
+    LiveTodayPage next(model);
+    next.show();
+    ASSERT_TRUE(shows(next, ui("Heute", "Today")));
+    settle();
+    for (const QLabel* label : next.findChildren<QLabel*>())
+        EXPECT_FALSE(label->isVisible() && label->text() == title);
+}

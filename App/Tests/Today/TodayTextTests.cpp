@@ -1,0 +1,94 @@
+// What the parts of the page say.
+#include <gtest/gtest.h>
+
+#include "Platform/Preferences.h"
+#include "Today/DayPlanBox.h"
+#include "Today/DrivesRow.h"
+#include "Today/ProxyStatusLine.h"
+#include "Today/TodayNotices.h"
+
+namespace {
+
+class TodayTexts : public testing::Test {
+protected:
+    TodayTexts() { Preferences::set(u"app.language"_s, u"en"_s); }
+    ~TodayTexts() override { Preferences::remove(u"app.language"_s); }
+};
+
+DriveTileState drive(const QString& name, quint64 available) {
+    return {.id = name,
+            .name = name,
+            .volume = VolumeInfo{.name = name, .capacity = 4'000'000'000'000, .available = available}};
+}
+
+}  // namespace
+
+TEST_F(TodayTexts, NamesTheDrivesThatAreNearlyFull) {
+    const auto full = [](const QList<DriveTileState>& drives) {
+        return drivesRow({.destinations = drives}).full.text;
+    };
+    EXPECT_EQ(full({drive("A", 100'000'000'000), {.id = "away"}}), "");
+    EXPECT_EQ(full({drive("A", 99'999'999'999), drive("B", 0)}),
+              "“A”, “B” is full. Connect two new drives; Vasterline takes them for this project.");
+}
+
+TEST_F(TodayTexts, AsksForDrivesOnlyWhenThereAreNone) {
+    EXPECT_FALSE(drivesRow({}).hint.isEmpty());
+    DriveTileState blank = drive("BLANK", 63'990'000'000);
+    blank.volume->capacity = 64'000'000'000;
+    blank.volume->fileSystem = "exfat";
+    const DrivesRowContent row = drivesRow({.others = {blank, drive("B", 0)}});
+    EXPECT_EQ(row.hint, "");
+    EXPECT_EQ(row.drives[0].kind, "empty, only by click");
+    EXPECT_EQ(row.drives[1].kind, "other drive");
+}
+
+TEST_F(TodayTexts, WarnsBeforeTheSpaceRunsOut) {
+    SpaceForecast::Result forecast{
+        .cardsExpected = 2, .bytesNeeded = 200'000'000'000, .drives = {{"A", 1, true}}};
+    EXPECT_EQ(spaceForecast(forecast).text,
+              "Enough space for the rest of the day: 2 card(s) expected, about 200 GB per drive.");
+    forecast.drives = {{"A", 1'000'000'000, false}, {"B", 2'000'000'000, false}, {"C", 1, true}};
+    const QString tight =
+        "Space is getting tight: 2 expected card(s) need about 200 GB per drive. “A” has "
+        "only 1 GB, “B” has only 2 GB free. Bring another drive today.";
+    EXPECT_EQ(spaceForecast(forecast).text, tight + " (rough estimate, no cards in this project yet)");
+    forecast.fromHistory = true;
+    EXPECT_EQ(spaceForecast(forecast).text, tight);
+    forecast.cardsExpected = 0;
+    EXPECT_EQ(spaceForecast(forecast).text, "");
+}
+
+TEST_F(TodayTexts, ListsTheLastProxyErrors) {
+    QStringList errors;
+    for (int number = 1; number <= 12; ++number) errors += QString::number(number);
+    const ProxyStatus status = proxyStatus(3, 0, {}, errors);
+    EXPECT_EQ(status.text, "Proxies done (3)");
+    EXPECT_EQ(status.errors, "12 errors");
+    EXPECT_EQ(status.errorList.split('\n'), errors.mid(2));
+    EXPECT_EQ(proxyStatus(3, 2, {}, {}).text, "Proxies: 3 done, 2 waiting");
+    EXPECT_EQ(proxyStatus(3, 0, {}, {}).text, "");
+}
+
+TEST_F(TodayTexts, SaysOfAFinishedCardWhetherItMayBeFormatted) {
+    using Kind = CardVisualState::Kind;
+    CardRecord record{.roll = "A004",
+                      .status = CardStatus::verified,
+                      .copies = {{.volumeName = "A", .physicalIdentity = "A"},
+                                 {.volumeName = "B", .physicalIdentity = "B"}},
+                      .files = {{"clip", 1}},
+                      .secondReadDone = true};
+    const CardState card{.stage = PipelineStage::done, .result = PipelineResult{.record = record}};
+    const auto banner = [&](Kind kind) { return resultBanner(card, record, {.kind = kind}); };
+    EXPECT_EQ(banner(Kind::safe).title, "A004 is safe to format");
+    EXPECT_EQ(banner(Kind::safe).detail, "2 of 2 copies verified · checksum list written");
+    EXPECT_EQ(banner(Kind::warning).title, "A004 is backed up");
+    EXPECT_EQ(banner(Kind::copiesMissing).title, "Do not format A004");
+
+    // Without a copy, what its record once was does not count.
+    record.copies.clear();
+    record.secondReadDone = false;
+    EXPECT_EQ(banner(Kind::safe).title, "Do not format A004");
+    const CardState pulled{.stage = PipelineStage::failed, .message = text("Karte entfernt", "Card removed")};
+    EXPECT_EQ(resultBanner(pulled, std::nullopt, {.kind = Kind::safe}).detail, "Card removed");
+}

@@ -1,0 +1,218 @@
+#include "Automation/AutomationController.h"
+
+#include <gtest/gtest.h>
+
+#include "Kit/Eventually.h"
+#include "Kit/TestQueue.h"
+
+namespace {
+
+using Stage = PipelineStage;
+
+const LText waitingForACopy = text("Startet, sobald die laufende Kopie fertig ist.",
+                                   "Starts as soon as the running copy has finished.");
+
+TEST(AutomationController, CopiesOneCardAfterTheOther) {
+    TestQueue queue;
+    const auto sound = queue.add({.name = u"S001"_s, .kind = CardKind::audio});
+    const auto second = queue.add({.name = u"B001"_s, .letter = u"B"_s});
+    const auto first = queue.add({.name = u"A001"_s});
+    EXPECT_TRUE(first->state().countdownStopped);  // the automation is off
+    queue.controller.startAll();
+    EXPECT_TRUE(happens([&] { return queue.isCopying(first); }));
+    EXPECT_TRUE(second->state().queued && sound->state().queued);
+    EXPECT_EQ(second->state().message, waitingForACopy);
+
+    // While its clips are analysed, the next card is copied.
+    queue.tell(first, {.stage = Stage::analysing});
+    EXPECT_TRUE(happens([&] { return queue.isCopying(second); }));
+    EXPECT_FALSE(queue.isCopying(sound));
+
+    // The end of a run is its result, whatever it tells before and after.
+    queue.tell(first, {.stage = Stage::done});
+    EXPECT_TRUE(first->state().isRunning());
+    queue.controller.remove(first);
+    EXPECT_EQ(queue.controller.items().size(), 3);
+    queue.finish(first, CardStatus::verified);
+    EXPECT_EQ(first->state().stage, Stage::done);
+
+    queue.controller.cancel(second, false);
+    EXPECT_TRUE(second->state().isRunning());
+    queue.controller.cancel(second, true);
+    queue.finish(second, CardStatus::partial);
+    EXPECT_EQ(second->state().stage, Stage::done);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(sound); }));
+    queue.finish(sound, CardStatus::failed);
+    EXPECT_EQ(sound->state().stage, Stage::failed);
+    EXPECT_FALSE(queue.controller.devicesInUse());
+}
+
+TEST(AutomationController, StartsACardOnlyWhereItFits) {
+    TestQueue queue;
+    GlobalSettings settings;
+    settings.setParallelCards(3);
+    queue.context->setGlobal(settings);
+    const auto free = [&](quint64 bytes) {
+        queue.drive.available = bytes;
+        queue.volumes->set(queue.drive);
+    };
+    // 200 bytes stay free on the drive.
+    free(2 * 1000 + 200 - 1);
+    const auto a = queue.add({.name = u"A001"_s}), b = queue.add({.name = u"B001"_s}),
+               tiny = queue.add({.name = u"C001"_s, .bytes = 1});
+    for (const auto& card : {a, b, tiny}) queue.controller.startNow(card);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(a); }));
+    // None overtakes another.
+    EXPECT_FALSE(
+        happens([&] { return queue.isCopying(b) || queue.isCopying(tiny); }, std::chrono::seconds(1)));
+    EXPECT_EQ(tiny->state().message, waitingForACopy);
+
+    // What is copied already needs no room.
+    CopyProgress progress;
+    progress.bytesDone = 1;
+    queue.tell(a, {.stage = Stage::copying, .progress = progress});
+    const auto d = queue.add({.name = u"D001"_s});
+    queue.controller.startNow(d);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(b); }));
+    EXPECT_FALSE(queue.isCopying(d));
+    queue.finish(a, CardStatus::verified);
+    for (const auto& card : {b, tiny, d}) {
+        free(10'000);
+        queue.finish(card, CardStatus::verified);
+    }
+}
+
+TEST(AutomationController, CountsDownUnlessTheUserIsBusyWithTheCard) {
+    TestQueue queue;
+    queue.controller.setAutomationOn(true);
+    queue.controller.setCountdownSeconds(1);
+    const auto card = queue.add({.name = u"A001"_s});
+    EXPECT_EQ(card->state().countdown, 1);
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::countdown);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(card); }));
+
+    queue.controller.setCountdownSeconds(1000);
+    const auto edited = queue.add({.name = u"B001"_s});
+    EXPECT_TRUE(edited->state().countdown);
+    queue.controller.change(edited, [](PlanOverrides& overrides) { overrides.letter = u"C"_s; });
+    queue.settled(edited);
+    EXPECT_EQ(queue.overrides(edited).letter, u"C"_s);
+    EXPECT_FALSE(edited->state().countdown);
+    EXPECT_TRUE(edited->state().countdownStopped);
+
+    const auto held = queue.add({.name = u"D001"_s});
+    EXPECT_EQ(queue.controller.holdCountdowns(), QList<QUuid>{held->id()});
+    EXPECT_FALSE(held->state().countdown);
+    queue.controller.resumeCountdowns({held->id(), edited->id(), QUuid::createUuid()});
+    EXPECT_EQ(held->state().countdown, 1000);
+    EXPECT_EQ(edited->state().countdown, 1000);
+    queue.controller.cancel(held, false);
+    EXPECT_EQ(held->state().stage, Stage::cancelled);
+    EXPECT_FALSE(held->state().countdown);
+    queue.finish(card, CardStatus::verified);
+}
+
+TEST(AutomationController, KeepsCardsApart) {
+    TestQueue queue;
+    const auto first = queue.add({.name = u"A001"_s}), second = queue.add({.name = u"A002"_s});
+    EXPECT_EQ(queue.overrides(second).reservedRolls, QList<QString>{u"A001"_s});
+    queue.context->projects->add(Project(u"Another"_s), true);
+    const auto other = queue.add({.name = u"A003"_s});
+    EXPECT_EQ(queue.overrides(other).reservedRolls, QList<QString>());
+    EXPECT_EQ(queue.overrides(other).reservedFolders->size(), 2);
+    queue.controller.cancel(first, false);
+    queue.controller.remove(second);
+    const auto last = queue.add({.name = u"A004"_s});
+    EXPECT_EQ(queue.overrides(last).reservedRolls, QList<QString>{u"A003"_s});
+}
+
+TEST(AutomationController, PreparesAgainWhatCouldNotBeCopied) {
+    TestQueue queue;
+    queue.controller.setAutomationOn(true);
+    queue.controller.setCountdownSeconds(1000);
+    QList<Issue> told;
+    queue.controller.onBlocked = [&](const CardItemPtr&, const QList<Issue>& issues) { told = issues; };
+    const Issue noDrive(Severity::error, u"no-destination"_s, text("Keine Platte", "No drive"));
+    const auto card = queue.add({.name = u"A001"_s, .problem = noDrive});
+    EXPECT_EQ(card->state().stage, Stage::failed);
+    EXPECT_EQ(card->state().message, noDrive.message);
+    EXPECT_EQ(told, QList<Issue>{noDrive});
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
+
+    queue.set({.name = u"A001"_s});
+    queue.controller.chooseDestinations();
+    EXPECT_TRUE(happens([&] { return card->state().countdown.has_value(); }));
+
+    // Its drive comes back at another place: the card keeps its turn, but is planned anew.
+    const auto running = queue.add({.name = u"B001"_s});
+    queue.controller.startNow(running);
+    queue.controller.startNow(card);
+    queue.context->projects->mutate(queue.project.id, [&](Project& project) {
+        project.destinations << ProjectDestination{.volumeUUID = u"NEW"_s};
+    });
+    VolumeInfo back = queue.drive;
+    back.uuid = u"NEW"_s;
+    back.mountPath = queue.folder.path(u"new"_s);
+    queue.volumes->set(back);
+    const int before = queue.preparations(card);
+    queue.controller.chooseDestinations();
+    EXPECT_TRUE(happens([&] { return queue.preparations(card) > before; }));
+    queue.settled(card);
+    EXPECT_TRUE(card->state().queued);
+    queue.finish(running, CardStatus::verified);
+    queue.finish(card, CardStatus::verified);
+}
+
+TEST(AutomationController, GoesOnWhereACopyStopped) {
+    TestQueue queue;
+    const auto card = queue.add({.name = u"A001"_s});
+    EXPECT_FALSE(queue.controller.canRetry(card));
+    queue.controller.startNow(card);
+    queue.finish(card, CardStatus::partial);
+    EXPECT_TRUE(queue.controller.canRetry(card));
+    queue.controller.retry(card);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(card); }));
+    EXPECT_EQ(queue.overrides(card).existingFolder, ExistingFolderChoice::addMissing);
+    queue.finish(card, CardStatus::verified);
+    EXPECT_FALSE(queue.controller.canRetry(card));
+}
+
+TEST(AutomationController, SaysSafeOnlyWhenEveryCardIs) {
+    TestQueue queue;
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle);
+    const auto card = queue.add({.name = u"A001"_s});
+    queue.controller.startNow(card);
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::running);
+    const Issue slow(Severity::warning, u"slow-disk"_s, text("Langsam", "Slow"), std::nullopt, true);
+    queue.finish(card, CardStatus::verified, {slow});
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::warning);
+    queue.context->history->acknowledge(card->state().result->record.id, slow.id, u"Ada"_s, currentDate());
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
+
+    const auto other = queue.add({.name = u"B001"_s});
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle);
+    queue.controller.cancel(other, false);
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
+}
+
+TEST(AutomationController, CopiesAKnownCardOnlyWhenAsked) {
+    TestQueue queue;
+    queue.controller.setAutomationOn(true);
+    queue.controller.setCountdownSeconds(0);
+    CardRecord before{.projectID = queue.project.id, .fingerprint = u"f"_s, .status = CardStatus::verified};
+    before.secondReadDone = true;
+    before.files = {{u"clip"_s, 1000}};
+    // One of its drives was erased since.
+    before.copies = {{.volumeUUID = u"OLD"_s, .volumeName = u"FILM_A"_s, .physicalIdentity = u"1"_s},
+                     {.volumeUUID = u"AWAY"_s, .volumeName = u"FILM_B"_s, .physicalIdentity = u"2"_s}};
+    ASSERT_TRUE(before.safeToFormat());
+    const auto card = queue.add({.name = u"A001"_s, .previous = before});
+    EXPECT_EQ(card->state().stage, Stage::waiting);
+    EXPECT_TRUE(happens([&] { return card->state().backup.has_value(); }));
+    EXPECT_TRUE(card->state().backup->dataMissing());
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::warning);
+    queue.controller.copyAnyway(card);
+    queue.finish(card, CardStatus::verified);
+}
+
+}  // namespace

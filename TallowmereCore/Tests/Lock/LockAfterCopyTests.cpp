@@ -1,0 +1,41 @@
+#include <gtest/gtest.h>
+
+#include <QFile>
+
+#include "Kit/TestDrive.h"
+#include "Kit/TestFiles.h"
+#include "Kit/TestProduction.h"
+
+// The last step of a card's way, when the user wants it.
+TEST(LockAfterCopy, LocksOnlyWhatIsProved) {
+    NEEDS_DISKS();
+    TestProduction film;
+    TestDrive card({.name = "A001",
+                    .fileSystem = "exfat",
+                    .size = 32 << 20,
+                    .firstSector = 32'768,
+                    .sectorsBehind = 1000,
+                    .byDesktop = true});
+    TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    film.shoot(card.path(), "A001C001_260301AB");
+    const auto onCard = TestFiles::listing(card.path());
+
+    // One copy is too few. The refusal is also in the report.
+    const PipelineResult refused = film.run(film.prepare(card.path(), {driveA.path()}), {.lockCard = true});
+    EXPECT_EQ(refused.issues.last().code, "lock-skipped");
+    EXPECT_FALSE(refused.record.lockedAt);
+    const auto report =
+        std::ranges::find_if(refused.reportFiles, [](const QString& file) { return file.endsWith(".json"); });
+    EXPECT_TRUE(TestFiles::read(*report).contains("lock-skipped"));
+
+    const PreparedCard prepared = film.prepare(card.path(), {driveA.path(), driveB.path()});
+    const PipelineResult result = film.run(prepared, {.lockCard = true});
+    for (const Issue& issue : result.issues) ADD_FAILURE() << qPrintable(issue.message.en);
+    EXPECT_TRUE(result.record.safeToFormat());
+    EXPECT_TRUE(result.record.lockedAt && QFile::exists(*result.record.lockBackupPath));
+    EXPECT_TRUE(TestFiles::read(*report).contains("\"lockStatus\": \"locked\""));
+    const auto locked = film.context->volumes->info(card.path());
+    ASSERT_TRUE(locked);
+    EXPECT_EQ(locked->uuid, prepared.cardVolume->uuid);
+    EXPECT_EQ(TestFiles::listing(card.path()), onCard);
+}
