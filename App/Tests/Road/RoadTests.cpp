@@ -43,6 +43,9 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     ASSERT_TRUE(app.press("Return"));
     ASSERT_TRUE(one.faults().waitUntilStruck());
     SEES("Copying");
+    ASSERT_TRUE(app.press("Ctrl+Q"));
+    SEES("A copy is still running.");
+    CLICKS("Keep running");
     EXPECT_EQ(QProcess::execute(DrivenApp::program(), QStringList()),
               0);  // a second start only raises the window
 
