@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "Kit/Eventually.h"
+#include "Kit/FakeDisks.h"
 #include "Kit/TestQueue.h"
 
 namespace {
 
+using namespace std::chrono_literals;
 using Stage = PipelineStage;
 
 const LText waitingForACopy = text("Startet, sobald die laufende Kopie fertig ist.",
@@ -56,30 +58,28 @@ TEST(AutomationController, StartsACardOnlyWhereItFits) {
         queue.drive.available = bytes;
         queue.volumes->set(queue.drive);
     };
-    // 200 bytes stay free on the drive.
-    free(2 * 1000 + 200 - 1);
-    const auto a = queue.add({.name = u"A001"_s}), b = queue.add({.name = u"B001"_s}),
-               tiny = queue.add({.name = u"C001"_s, .bytes = 1});
-    for (const auto& card : {a, b, tiny}) queue.controller.startNow(card);
+    free(2199);  // of which 200 stay free
+    const auto a = queue.add({.name = u"A001"_s}), huge = queue.add({.name = u"B001"_s, .bytes = 5000}),
+               tiny = queue.add({.name = u"C001"_s, .bytes = 1}), b = queue.add({.name = u"D001"_s});
+    for (const auto& card : {a, huge, tiny, b}) queue.controller.startNow(card);
     EXPECT_TRUE(happens([&] { return queue.isCopying(a); }));
     // None overtakes another.
-    EXPECT_FALSE(
-        happens([&] { return queue.isCopying(b) || queue.isCopying(tiny); }, std::chrono::seconds(1)));
+    EXPECT_FALSE(happens([&] { return queue.isCopying(huge) || queue.isCopying(tiny); }, 1s));
     EXPECT_EQ(tiny->state().message, waitingForACopy);
+    queue.controller.cancel(huge, false);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(tiny); }));
+    EXPECT_FALSE(happens([&] { return queue.isCopying(b); }, 1s));
 
     // What is copied already needs no room.
     CopyProgress progress;
-    progress.bytesDone = 1;
+    progress.bytesDone = 2;
     queue.tell(a, {.stage = Stage::copying, .progress = progress});
-    const auto d = queue.add({.name = u"D001"_s});
-    queue.controller.startNow(d);
+    queue.controller.startNow(queue.add({.name = u"E001"_s}));
     EXPECT_TRUE(happens([&] { return queue.isCopying(b); }));
-    EXPECT_FALSE(queue.isCopying(d));
-    queue.finish(a, CardStatus::verified);
-    for (const auto& card : {b, tiny, d}) {
-        free(10'000);
+    EXPECT_FALSE(queue.isCopying(queue.controller.items().first()));
+    free(10'000);
+    for (const auto& card : {a, tiny, b, queue.controller.items().first()})
         queue.finish(card, CardStatus::verified);
-    }
 }
 
 TEST(AutomationController, CountsDownUnlessTheUserIsBusyWithTheCard) {
@@ -175,6 +175,25 @@ TEST(AutomationController, GoesOnWhereACopyStopped) {
     EXPECT_EQ(queue.overrides(card).existingFolder, ExistingFolderChoice::addMissing);
     queue.finish(card, CardStatus::verified);
     EXPECT_FALSE(queue.controller.canRetry(card));
+}
+
+TEST(AutomationController, GoesOnByItselfOnceWhenADriveDroppedOut) {
+    FakeDisks disks;
+    TestQueue queue;
+    disks.add({.name = u"sdb1"_s, .volumeUUID = queue.drive.uuid, .mountPath = queue.drive.mountPath});
+    const Issue away(Severity::error, u"dest-offline"_s, text("Weg", "Away"));
+    const auto stopped = queue.add({.name = u"A001"_s}), dropped = queue.add({.name = u"B001"_s});
+    queue.controller.startNow(stopped);
+    queue.tell(stopped, {.stage = Stage::copying});
+    queue.controller.cancel(stopped, true);
+    queue.finish(stopped, CardStatus::partial, {away});
+    queue.controller.startNow(dropped);
+    queue.finish(dropped, CardStatus::partial, {away});
+    EXPECT_TRUE(happens([&] { return queue.isCopying(dropped); }));
+    queue.finish(dropped, CardStatus::verified);
+    EXPECT_EQ(queue.preparations(dropped), 2);
+    EXPECT_EQ(queue.preparations(stopped), 1);
+    EXPECT_FALSE(stopped->state().message);
 }
 
 TEST(AutomationController, SaysSafeOnlyWhenEveryCardIs) {

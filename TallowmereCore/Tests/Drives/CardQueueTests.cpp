@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <QFile>
+
 #include "Automation/AutomationController.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestDrive.h"
+#include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
 #include "Kit/UsbDisks.h"
 #include "Platform/Disks.h"
@@ -17,7 +20,7 @@ class CardQueue : public testing::Test {
 protected:
     UsbDisks disks;
     TestProduction film;
-    AutomationController queue{film.context};
+    AutomationController queue{film.context, {.launch = 0s, .pause = 1s}};
 
     void SetUp() override {
         NEEDS_DISKS();
@@ -69,7 +72,6 @@ TEST_F(CardQueue, CopiesWhatIsPluggedIn) {
     TestProduction::shoot(early.path(), "A001C001_260301AB");
     TestProduction::shoot(late.path(), "B001C001_260301AB", 1);
     late.eject();
-    const auto started = std::chrono::steady_clock::now();
     queue.start(true);
 
     // It was there before, so it waits for a click. There are no drives yet, either.
@@ -88,11 +90,130 @@ TEST_F(CardQueue, CopiesWhatIsPluggedIn) {
     EXPECT_EQ(queue.worstStatus(), TrafficLight::safe);
 
     // From now on everything happens by itself.
-    happens([&] { return std::chrono::steady_clock::now() - started > 21s; });
     late.connect();
     const CardItemPtr second = card(name("B"));
     ASSERT_TRUE(comesTo(second, Stage::done));
     EXPECT_EQ(whyNotSafe(second), "");
+
+    // Inserted again, a card is not copied again while its copies are there.
+    early.eject();
+    early.connect();
+    ASSERT_TRUE(happens([&] { return queue.items().size() == 3; }));
+    const CardItemPtr again = queue.items()[0];
+    ASSERT_TRUE(happens([&] { return again->state().alreadySafe().has_value(); }));
+    EXPECT_FALSE(again->state().readyToStart());
+    EXPECT_EQ(queue.worstStatus(), TrafficLight::safe);
+    const CardRecord record = *again->state().alreadySafe();
+    ASSERT_TRUE(QFile::remove(record.copies[1].rollPath + u'/' + record.files.firstKey()));
+    queue.recheckBackups(0);
+    EXPECT_TRUE(happens([&] { return again->state().readyToStart(); }));
+    EXPECT_EQ(queue.worstStatus(), TrafficLight::warning);
+}
+
+TEST_F(CardQueue, GoesOnWhenADriveIsBack) {
+    TestDrive card({.name = name("A"), .fileSystem = "exfat"});
+    TestProduction::shoot(card.path(), "A001C001_260301AB");
+    TestFiles::make(card.path(), {{"XDROOT/Large.BIN", 30'000'000}});
+    // What the first attempt leaves on the drive takes room, too.
+    TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B", .size = 128 << 20, .faulty = true});
+    queue.start(true);
+    const CardItemPtr item = this->card(name("A"));
+    for (const TestDrive* drive : {&driveA, &driveB})
+        queue.useAsDestination(*film.context->volumes->volumeFor(drive->path()));
+    ASSERT_TRUE(happens(
+        [&] { return item->state().readyToStart() && item->state().prepared->destinations.size() == 2; }));
+
+    // A card that waits takes the drive as soon as it comes.
+    driveB.eject();
+    queue.prepare(item);
+    ASSERT_TRUE(happens([&] {
+        return item->state().stage == Stage::waiting && item->state().prepared->destinations.size() == 1;
+    }));
+    driveB.connect();
+    ASSERT_TRUE(happens(
+        [&] { return item->state().readyToStart() && item->state().prepared->destinations.size() == 2; }));
+
+    driveB.faults().setSpeed(10'000'000);
+    queue.startNow(item);
+    ASSERT_TRUE(happens([&] { return item->state().progress && item->state().progress->bytesDone > 0; }));
+    driveB.pull();
+    ASSERT_TRUE(comesTo(item, Stage::done));
+    EXPECT_EQ(item->state().result->record.status, CardStatus::partial);
+    EXPECT_EQ(queue.worstStatus(), TrafficLight::warning);
+
+    driveB.connect();
+    EXPECT_TRUE(happens([&] { return item->state().stage != Stage::done; }));
+    ASSERT_TRUE(comesTo(item, Stage::done));
+    EXPECT_EQ(whyNotSafe(item), "");
+}
+
+TEST_F(CardQueue, TellsCardsOfTheSameNameApart) {
+    // The copies of this queue only take place in its mind.
+    std::atomic<bool> isOver = false;
+    const auto run = [&](CardPipeline& pipeline, const PreparedCard& card, const PipelineOptions&) {
+        pipeline.onEvent({.stage = Stage::analysing});
+        eventually([&] { return isOver.load(); });
+        PipelineResult result;
+        result.record.roll = card.plan.roll;
+        result.record.status = CardStatus::verified;
+        result.record.secondReadDone = true;
+        result.record.files = {{"clip", 1}};
+        for (const char* drive : {"A", "B"})
+            result.record.copies << VerifiedCopy{.volumeName = drive, .physicalIdentity = drive};
+        return result;
+    };
+    AutomationController queue(film.context, {.run = run});
+    TestDrive first({.name = name("A"), .fileSystem = "exfat"}),
+        next({.name = name("A"), .fileSystem = "exfat"});
+    for (const TestDrive* card : {&first, &next}) TestFiles::make(card->path(), {{"DCIM/clip", 1000}});
+    next.eject();
+    const TestDrive driveA({.name = "FILM_A"});
+    queue.start(true);
+    ASSERT_TRUE(happens([&] { return queue.items().size() == 1; }));
+    const CardItemPtr copied = queue.items()[0];
+    queue.useAsDestination(*film.context->volumes->volumeFor(driveA.path()));
+    ASSERT_TRUE(happens([&] { return copied->state().readyToStart(); }));
+    queue.startNow(copied);
+    ASSERT_TRUE(comesTo(copied, Stage::analysing));
+
+    first.eject();
+    next.connect();
+    ASSERT_TRUE(happens([&] { return queue.items().size() == 2; }));
+    const CardItemPtr waiting = queue.items()[0];
+    EXPECT_EQ(waiting->state().mountPath, copied->state().mountPath);
+    EXPECT_NE(waiting->state().volume->uuid, copied->state().volume->uuid);
+    ASSERT_TRUE(comesTo(waiting, Stage::waiting));
+    isOver = true;
+    ASSERT_TRUE(comesTo(copied, Stage::done));
+    EXPECT_FALSE(happens([&] { return !isMounted(waiting); }, 2s));  // nobody ejects it
+
+    next.eject();
+    ASSERT_TRUE(comesTo(waiting, Stage::cancelled));
+    EXPECT_EQ(waiting->state().message->en, "card removed");
+    EXPECT_EQ(copied->state().stage, Stage::done);
+}
+
+TEST_F(CardQueue, NamesWhatGivesItTrouble) {
+    // This one can only be used as it is.
+    disks.refuseReadOnly(true);
+    TestDrive stubborn({.name = name("A"), .fileSystem = "exfat"});
+    TestFiles::make(stubborn.path(), {{"DCIM/clip", 1000}});
+    // And this one does not answer for a while.
+    TestDrive slow({.name = "SLOW", .faulty = true});
+    TestFiles::make(slow.path(), {{"DCIM/clip", 1000}});
+    slow.eject();
+    slow.connect();
+    slow.faults().strike(Fault::Hang, Transfer::Read);
+
+    queue.start(true);
+    EXPECT_TRUE(card(name("A"))->state().mountedWritable);
+    EXPECT_TRUE(happens([&] { return queue.destinationNote().has_value(); }));
+    EXPECT_EQ(queue.destinationNote().value_or(LText()).en,
+              "“SLOW” does not answer. Vasterline keeps trying.");
+    EXPECT_EQ(queue.items().size(), 1);
+    slow.faults().heal();
+    EXPECT_EQ(card("SLOW")->state().mountPath, slow.path());
+    EXPECT_FALSE(queue.destinationNote());
 }
 
 }  // namespace

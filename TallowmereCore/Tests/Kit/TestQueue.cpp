@@ -88,7 +88,8 @@ TestQueue::TestQueue()
                },
            .run = [offloads = offloads](
                       CardPipeline& pipeline, const PreparedCard& card,
-                      const PipelineOptions&) { return offloads->run(pipeline, card.cardRoot); }}) {
+                      const PipelineOptions&) { return offloads->run(pipeline, card.cardRoot); },
+           .pause = std::chrono::milliseconds(100)}) {
     drive.mountPath = folder.path(u"drive"_s);
     drive.name = u"FILM_A"_s;
     drive.uuid = u"DRIVE"_s;

@@ -104,9 +104,9 @@ TEST_F(PreflightTests, ListsEveryProblemInOrder) {
 
 TEST_F(PreflightTests, ChecksSpaceWithItsReserve) {
     PreflightDestination target = drive("%1 B");
-    const auto issue = [&](quint64 available, quint64 bytes, PreflightOptions options = {}) {
+    const auto issue = [&](quint64 available, quint64 bytes, const PreflightOptions& options = {}) {
         target.volume.available = available;
-        options.bytesToWrite = bytes;
+        target.bytesToWrite = bytes;
         const QList<Issue> issues = run({target}, card({{"a", 1}}), options);
         return issues.isEmpty() ? Issue() : issues.first();
     };

@@ -229,12 +229,7 @@ void AutomationController::cancel(const CardItemPtr& card, bool stopRunningCopy)
         notes.pipeline->cancel->cancel();
         return d->board.announce();
     }
-    d->preparation.stop(card);
-    d->scheduler.remove(card);
-    d->board.change(card, [](CardState& state) {
-        state.queued = false;
-        if (!state.isFinished()) state.stage = PipelineStage::cancelled;
-    });
+    d->preparation.cancel(card);
 }
 
 void AutomationController::skipAnalysis(const CardItemPtr& card) {
@@ -248,8 +243,7 @@ void AutomationController::skipAnalysis(const CardItemPtr& card) {
 
 void AutomationController::remove(const CardItemPtr& card) {
     if (card->state().isRunning()) return;
-    d->preparation.stop(card);
-    d->scheduler.remove(card);
+    d->preparation.cancel(card);
     d->board.remove(card);
 }
 

@@ -52,7 +52,7 @@ void BackupRechecks::check(double minInterval) {
                 answers.records->insert(record.id, BackupCheck::check(record, volumes));
         return answers;
     };
-    board.ask(work, [this](const Answers& answers) { publish(answers); });
+    inBackground(&board, work, [this](const Answers& answers) { publish(answers); });
 }
 
 void BackupRechecks::withdraw() {

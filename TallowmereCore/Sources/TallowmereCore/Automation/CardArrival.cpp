@@ -11,9 +11,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto patience = 5s;
-constexpr auto pauseForSilence = 10s;
-// Whatever comes so soon after the start was probably there before.
-constexpr auto launch = 20s;
 constexpr quint64 largestCard = 1'100'000'000'000;
 
 bool isOn(const CardNotes& card, const DiskInfo& disk) {
@@ -68,7 +65,8 @@ void CardArrival::mounted(const DiskInfo& disk) {
 }
 
 void CardArrival::look(const DiskInfo& disk, bool atLaunch) {
-    board.ask(
+    inBackground(
+        &board,
         [context = board.context, disk, atLaunch, backupDrives = watcher.protectedVolumes()] {
             return lookAt(*context, disk, atLaunch, backupDrives);
         },
@@ -126,7 +124,7 @@ void CardArrival::lookAgain(const DiskInfo& disk, bool atLaunch) {
              "“%1” does not answer. Vasterline keeps trying.", disk.volumeName.value_or(disk.name));
     silent[disk.name] = note;
     drives.setNote(note);
-    QTimer::singleShot(pauseForSilence, &board, [this, disk, atLaunch] {
+    QTimer::singleShot(board.steps.pause, &board, [this, disk, atLaunch] {
         const DiskInfo now = present.value(disk.name);
         if (now.medium == disk.medium && now.mountPath == disk.mountPath) look(disk, atLaunch);
     });
@@ -143,7 +141,7 @@ void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLau
     card->change([&](CardState& state) {
         state.volume = volume;
         state.foundAtLaunch = atLaunch || watcher.wasMountedBeforeStart(disk) || !startedAt ||
-                              std::chrono::steady_clock::now() - *startedAt < launch;
+                              std::chrono::steady_clock::now() - *startedAt < board.steps.launch;
         state.mountedWritable = !volume.isReadOnly && watcher.isLeftWritable(disk);
     });
     board.insert(card, medium);
@@ -159,7 +157,7 @@ void CardArrival::unmounted(const DiskInfo& disk) {
         const CardState& state = card->state();
         const bool isOurs = isOn(board.notes(card), disk);
         if (isOurs) board.notes(card).isThere = false;
-        if (state.isRunning()) {
+        if (state.isRunning() && state.prepared) {
             if (isOurs)
                 AppLog::write(
                     u"card %1 pulled while running (%2)"_s.arg(state.logName(), rawValue(state.stage)));
@@ -170,9 +168,8 @@ void CardArrival::unmounted(const DiskInfo& disk) {
         } else if (isOurs &&
                    (!state.isFinished() || (state.stage == PipelineStage::failed && !state.result))) {
             AppLog::write(u"card %1 removed before copying"_s.arg(state.logName()));
-            preparation.stop(card);
+            preparation.cancel(card);
             card->change([](CardState& state) {
-                state.queued = false;
                 state.stage = PipelineStage::cancelled;
                 state.message = text("Karte entfernt", "card removed");
             });
@@ -205,7 +202,7 @@ void CardArrival::addManually(const QString& folder) {
         if (place.volume) place.medium = CardMedium::of(*place.volume);
         return place;
     };
-    board.ask(find, [this, path](const Place& place) {
+    inBackground(&board, find, [this, path](const Place& place) {
         for (const CardItemPtr& other : board.items())
             if (other->state().mountPath == path && !other->state().isFinished()) return;
         const auto device = place.volume ? place.volume->bsdName : std::nullopt;

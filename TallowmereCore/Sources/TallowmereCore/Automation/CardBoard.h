@@ -1,12 +1,9 @@
 #pragma once
 
-#include <QPointer>
-#include <thread>
-
 #include "Automation/CardItem.h"
 #include "Automation/CardMedium.h"
 #include "Automation/CardSteps.h"
-#include "Support/MainThread.h"
+#include "Support/InBackground.h"
 
 // What the queue's workers need to know of it. They never wait for the main thread.
 class QueueFacts {
@@ -58,17 +55,6 @@ public:
     void change(const CardItemPtr& card, const std::function<void(CardState&)>& edit);
     void announce();
     qint64 revision() const { return revision_; }
-
-    // Does `work` on a thread of its own, which may wait for a disk for ever, and hands its answer to `then`
-    // on the main thread.
-    template <class Work, class Then>
-    void ask(Work work, Then then) {
-        std::thread([board = QPointer<CardBoard>(this), work = std::move(work),
-                     then = std::move(then)]() mutable {
-            auto answer = work();
-            MainThread::post(board, [then = std::move(then), answer = std::move(answer)] { then(answer); });
-        }).detach();
-    }
 
 private:
     void publish();

@@ -61,17 +61,6 @@ quint64 missingBytes(const VolumeInfo& drive, const CardPlan& plan, const ScanRe
         .value_or(everything);
 }
 
-// None when the whole card is to be copied.
-std::optional<quint64> bytesToWrite(const QList<MountedDestination>& drives, const CardPlan& plan,
-                                    const ScanResult& scan, Patience patience) {
-    if (!plan.previous) return std::nullopt;
-    if (drives.isEmpty()) return scan.totalBytes();
-    quint64 most = 0;
-    for (const MountedDestination& drive : drives)
-        most = std::max(most, missingBytes(drive.volume, plan, scan, patience));
-    return most;
-}
-
 qint64 newFiles(const ScanResult& scan, const CardRecord& earlier) {
     return std::count_if(scan.files.begin(), scan.files.end(), [&](const ScannedFile& file) {
         const auto size = earlier.files.constFind(file.relativePath);
@@ -175,9 +164,11 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
     context->projects->mutate(projectID,
                               [&](Project& stored) { CardPlanner::carryOver(*project, planned, stored); });
 
-    const PreflightOptions options{
-        .treatDiskImagesAsSeparateDevices = context->treatDiskImagesAsSeparateDevices(),
-        .bytesToWrite = bytesToWrite(card.destinations, card.plan, card.scan, patience)};
+    if (card.plan.previous)
+        for (PreflightDestination& place : places)
+            place.bytesToWrite = missingBytes(place.volume, card.plan, card.scan, patience);
+    const PreflightOptions options{.treatDiskImagesAsSeparateDevices =
+                                       context->treatDiskImagesAsSeparateDevices()};
     card.preflight = Preflight(std::make_shared<SystemPowerSource>())
                          .run(cardRoot, cardVolume, card.scan, places, options);
     card.preflight.issues << driveIssues(planned, card.destinations, card.preflight);

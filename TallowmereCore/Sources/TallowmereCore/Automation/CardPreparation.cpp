@@ -9,12 +9,7 @@
 #include "Platform/DriveReader.h"
 #include "Support/ByteFormat.h"
 
-using namespace std::chrono_literals;
-
 namespace {
-
-// After a search was sent away from a drive that somebody ejects.
-constexpr auto pauseForEject = 10s;
 
 QString recognized(const CardState& state) {
     const PreparedCard& card = *state.prepared;
@@ -102,6 +97,15 @@ void CardPreparation::prepare(const CardItemPtr& card) {
                     finish(card, outcome);
             });
         });
+}
+
+void CardPreparation::cancel(const CardItemPtr& card) {
+    stop(card);
+    board.change(card, [](CardState& state) {
+        state.queued = false;
+        if (!state.isFinished()) state.stage = PipelineStage::cancelled;
+    });
+    scheduler.remove(card);
 }
 
 void CardPreparation::stop(const CardItemPtr& card) {
@@ -196,7 +200,7 @@ void CardPreparation::search(const CardItemPtr& card) {
         ifCurrent([this, result, cancel](const CardItemPtr& card) {
             if (!cancel->isCancelled()) return finishSearch(card, result);
             // Somebody ejects one of the drives. Once it has gone, the others are searched.
-            QTimer::singleShot(pauseForEject, &board, [this, id = card->id(), cancel] {
+            QTimer::singleShot(board.steps.pause, &board, [this, id = card->id(), cancel] {
                 const CardItemPtr card = board.item(id);
                 if (card && board.notes(card).search == cancel) search(card);
             });

@@ -19,7 +19,8 @@ public:
     void start(const CardItemPtr& card);
 
     void copyAnyway(const CardItemPtr& card);
-    void stop(const CardItemPtr& card);  // whatever is under way for a card that is not copied yet
+    // Ends whatever is under way for a card that is not copied yet, and takes it out of the queue.
+    void cancel(const CardItemPtr& card);
 
     bool automationOn = true;
     bool dataLossAccepted = false;
@@ -40,6 +41,7 @@ private:
         bool projectChanged = false;
     };
 
+    void stop(const CardItemPtr& card);
     static PlanOverrides withReserved(PlanOverrides overrides, const PlannedCards& planned,
                                       const QUuid& project);
     void finish(const CardItemPtr& card, const Outcome& outcome);

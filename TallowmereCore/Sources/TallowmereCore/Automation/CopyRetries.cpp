@@ -2,12 +2,9 @@
 
 #include "Files/AppLog.h"
 
-using namespace std::chrono_literals;
-
 namespace {
 
 constexpr int mostAutoRetries = 2;
-constexpr auto pauseForDrives = 10s;
 
 bool lostADrive(const PipelineResult& result) {
     return std::any_of(result.issues.begin(), result.issues.end(),
@@ -73,14 +70,14 @@ void CopyRetries::offer(const CardItemPtr& card, const LText& message) {
     const auto allThere = [drives] {
         return std::all_of(drives.begin(), drives.end(), std::mem_fn(&CardMedium::isMounted));
     };
-    board.ask(allThere, [this, id = card->id(), message](bool areThere) {
+    inBackground(&board, allThere, [this, id = card->id(), message](bool areThere) {
         const CardItemPtr card = board.item(id);
         if (!areThere || !card || !mayRetryByItself(card)) return;
         CardNotes& notes = board.notes(card);
         ++notes.autoRetries;
         notes.retryScheduled = true;
         board.change(card, [&](CardState& state) { state.message = message; });
-        QTimer::singleShot(pauseForDrives, &board, [this, id] {
+        QTimer::singleShot(board.steps.pause, &board, [this, id] {
             const CardItemPtr card = board.item(id);
             if (!card) return;
             board.notes(card).retryScheduled = false;

@@ -42,7 +42,7 @@ void CopyScheduler::add(const CardItemPtr& card) {
 }
 
 void CopyScheduler::remove(const CardItemPtr& card) {
-    waiting.removeAll(card);
+    if (waiting.removeAll(card)) pump();  // it may have held up others
 }
 
 void CopyScheduler::pump() {
@@ -119,7 +119,8 @@ void CopyScheduler::measureRoom() {
         if (card->state().prepared)
             for (const MountedDestination& drive : card->state().prepared->destinations)
                 paths << drive.volume.mountPath;
-    board.ask(
+    inBackground(
+        &board,
         [context = board.context, paths] {
             Bytes room;
             for (const QString& path : paths) {

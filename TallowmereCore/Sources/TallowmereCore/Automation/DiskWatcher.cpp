@@ -3,6 +3,7 @@
 #include <mutex>
 #include <thread>
 
+#include "Account/Distribution.h"
 #include "Files/AppLog.h"
 #include "Volumes/DiskUtil.h"
 
@@ -13,6 +14,10 @@ namespace {
 constexpr std::chrono::seconds patience(20);
 constexpr quint64 largestCard = 1'100'000'000'000;
 constexpr quint64 largestRemovable = 4'000'000'000'000;
+
+bool canRemount() {
+    return currentDistribution() == Distribution::direct;
+}
 
 // Device names are used again at once, so a name stands for one medium only.
 class Media {
@@ -36,7 +41,7 @@ struct DiskWatcher::State : std::enable_shared_from_this<State> {
 
     mutable std::mutex lock;  // guards what follows; never held while a disk is asked or a callback runs
     bool hasStarted = false, hasBegun = false;
-    bool isEnabled = true;
+    bool isEnabled = canRemount();
     QSet<QString> protectedVolumes;
     QMap<QString, DiskInfo> known;
     Media preexisting;
@@ -178,6 +183,7 @@ bool DiskWatcher::enabledReadOnlyMount() const {
 }
 
 void DiskWatcher::setEnabledReadOnlyMount(bool on) {
+    on = on && canRemount();
     {
         const std::lock_guard guard(state->lock);
         if (std::exchange(state->isEnabled, on) == on || !state->hasStarted) return;

@@ -29,7 +29,7 @@ public:
 
     void start(Callbacks callbacks);  // once
 
-    // Whether cards are mounted read-only at all.
+    // Whether cards are mounted read-only at all. Never in a sandbox.
     bool enabledReadOnlyMount() const;
     void setEnabledReadOnlyMount(bool on);
     // Backup drives, by the UUIDs of their volumes. They are never taken for cards.

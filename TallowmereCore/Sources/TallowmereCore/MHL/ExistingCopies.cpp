@@ -20,8 +20,6 @@ using Token = std::shared_ptr<CancelToken>;
 
 constexpr int depthOfSearch = 8;
 constexpr qint64 entriesPerDrive = 300'000;
-// Looking through a drive takes seconds, or minutes when it is slow and full. After this it does not answer.
-constexpr std::chrono::minutes patience(10);
 
 bool isCancelled(const Token& cancel) {
     return cancel && cancel->isCancelled();
@@ -64,11 +62,14 @@ std::optional<Candidate> candidate(const Card& card, const Drive& drive, const Q
     return isThere ? std::optional(result) : std::nullopt;
 }
 
-std::vector<Candidate> candidates(const Card& card, const Drive& drive, const Token& cancel) {
+std::vector<Candidate> candidates(const Card& card, const Drive& drive, const Token& cancel,
+                                  Heartbeat& heart) {
     std::vector<Candidate> found;
+    const auto beat = [&heart] { heart.beat(); };
     for (const QString& roll :
-         ExistingCopies::rollFolders(drive.root, depthOfSearch, entriesPerDrive, cancel)) {
+         ExistingCopies::rollFolders(drive.root, depthOfSearch, entriesPerDrive, cancel, beat)) {
         if (isCancelled(cancel)) break;
+        heart.beat();
         try {
             if (auto match = candidate(card, drive, roll)) found.push_back(std::move(*match));
         } catch (const TMError&) {
@@ -84,8 +85,11 @@ std::vector<Candidate> candidates(const CardPtr& card, const QList<Drive>& drive
     for (const Drive& drive : drives) {
         searches.push_back(std::async(std::launch::async, [card, drive, cancel]() -> std::vector<Candidate> {
             try {
-                const auto search = [card, drive, cancel] { return candidates(*card, drive, cancel); };
-                return callWithin(patience, search, cancel.get()).value_or(std::vector<Candidate>());
+                const auto search = [card, drive, cancel](Heartbeat& heart) {
+                    return candidates(*card, drive, cancel, heart);
+                };
+                return callWhileAlive(devicePatience, search, cancel.get())
+                    .value_or(std::vector<Candidate>());
             } catch (const TMError&) {
                 return {};  // cancelled
             }
@@ -128,9 +132,11 @@ CardHashes hashCard(const Card& card, const QString& root, const std::vector<Can
     return hashes;
 }
 
-qint64 countMatches(const Card& card, const Candidate& candidate, const CardHashes& hashes) {
+qint64 countMatches(const Card& card, const Candidate& candidate, const CardHashes& hashes,
+                    Heartbeat& heart) {
     ListedFiles places(candidate.rollFolder);
     return std::count_if(candidate.files.begin(), candidate.files.end(), [&](const auto& file) {
+        heart.beat();
         const auto hash = hashes.constFind(file.first);
         return hash != hashes.constEnd() && file.second == *hash && liesThere(places, card.files[file.first]);
     });
@@ -169,8 +175,10 @@ ExistingCopies::Result ExistingCopies::check(const ScanResult& scan, const QStri
     if (found.empty()) return result;
     const auto hashes = hashCard(*card, cardRoot, found, cancel, progress);
     for (const Candidate& candidate : found) {
-        const auto count = [card, candidate, hashes] { return countMatches(*card, candidate, hashes); };
-        const qint64 matched = callWithin(patience, count).value_or(0);
+        const auto count = [card, candidate, hashes](Heartbeat& heart) {
+            return countMatches(*card, candidate, hashes, heart);
+        };
+        const qint64 matched = callWhileAlive(devicePatience, count).value_or(0);
         if (matched > 0)
             result.matches << Match{candidate.drive.name, candidate.rollFolder, matched, scan.files.size(),
                                     candidate.drive.physicalIdentity};
@@ -179,7 +187,8 @@ ExistingCopies::Result ExistingCopies::check(const ScanResult& scan, const QStri
 }
 
 QStringList ExistingCopies::rollFolders(const QString& drive, int maxDepth, qint64 limit,
-                                        const std::shared_ptr<CancelToken>& cancel) {
+                                        const std::shared_ptr<CancelToken>& cancel,
+                                        const std::function<void()>& alive) {
     MHLRoots roots;
     QStringList level{QDir::cleanPath(drive)};
     qint64 entries = 0;
@@ -188,6 +197,7 @@ QStringList ExistingCopies::rollFolders(const QString& drive, int maxDepth, qint
         // limit before the others are found.
         for (const QString& folder : level) {
             if (isCancelled(cancel)) return roots.found();
+            if (alive) alive();
             const QString lists = folder + u"/ascmhl"_s;
             const auto status = RawIO::stat(lists);
             if (!status || !S_ISDIR(status->st_mode)) continue;
@@ -196,6 +206,7 @@ QStringList ExistingCopies::rollFolders(const QString& drive, int maxDepth, qint
         }
         QStringList next;
         for (const QString& folder : level) {
+            if (alive) alive();
             const Subfolders below(folder);
             entries += below.entries;
             if (entries > limit || isCancelled(cancel)) return roots.found();

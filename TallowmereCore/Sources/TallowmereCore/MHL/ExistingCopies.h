@@ -40,8 +40,10 @@ Result check(const ScanResult& scan, const QString& cardRoot, const QList<Drive>
              const std::shared_ptr<CancelToken>& cancel = nullptr,
              const std::function<void(qint64 done, qint64 total)>& progress = nullptr);
 
-// The roots of all hash lists on a drive, each once, looking at no more than `limit` entries.
+// The roots of all hash lists on a drive, each once, looking at no more than `limit` entries. `alive` is told
+// for each folder that the drive still answers.
 QStringList rollFolders(const QString& drive, int maxDepth, qint64 limit,
-                        const std::shared_ptr<CancelToken>& cancel = nullptr);
+                        const std::shared_ptr<CancelToken>& cancel = nullptr,
+                        const std::function<void()>& alive = nullptr);
 
 }  // namespace ExistingCopies

@@ -134,7 +134,7 @@ PreflightResult Preflight::run(const QString& source, const std::optional<Volume
     if (destinations.isEmpty())
         check.add(Severity::error, "no-destination", text("Kein Ziel gewählt.", "No destination selected."));
     for (const PreflightDestination& destination : destinations) {
-        check.space(destination.volume, options.bytesToWrite.value_or(scan.totalBytes()), options);
+        check.space(destination.volume, destination.bytesToWrite.value_or(scan.totalBytes()), options);
         check.writing(destination);
         check.fileSystem(destination.volume, scan);
         check.place(source, sourceVolume, destination, options);

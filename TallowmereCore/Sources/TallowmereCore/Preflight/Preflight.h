@@ -11,6 +11,7 @@
 struct PreflightDestination {
     QString folder;  // receives this card's files
     VolumeInfo volume;
+    std::optional<quint64> bytesToWrite;  // everything on the card when absent
 };
 
 struct PreflightOptions {
@@ -18,7 +19,6 @@ struct PreflightOptions {
     double nearlyFullFraction = 0.05;  // of the capacity: less than this left is worth a warning
     // A mounted disk image is a drive of its own, not a part of the drive that holds the image.
     bool treatDiskImagesAsSeparateDevices = false;
-    std::optional<quint64> bytesToWrite;  // everything on the card when absent
 };
 
 struct PreflightResult {

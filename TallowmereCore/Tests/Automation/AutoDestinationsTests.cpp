@@ -1,0 +1,117 @@
+#include "Automation/AutoDestinations.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+
+#include "Kit/TestQueue.h"
+
+namespace {
+
+constexpr quint64 GB = 1'000'000'000;
+
+class AutoDestinationsTest : public testing::Test {
+protected:
+    const TemporaryFolder folder;
+    const std::shared_ptr<FakeVolumes> volumes = std::make_shared<FakeVolumes>();
+    TallowmereContext context{std::make_shared<ProjectStore>(folder.path(u"projects.json"_s)),
+                              std::make_shared<History>(folder.path(u"history.json"_s)),
+                              nullptr,
+                              volumes,
+                              std::make_shared<SystemClock>(),
+                              nullptr};
+    QueueFacts facts;
+    Project project{u"Film"_s};
+
+    void SetUp() override { context.setTreatDiskImagesAsSeparateDevices(true); }
+
+    VolumeInfo connect(const QString& name, const std::function<void(VolumeInfo&)>& change = {}) {
+        VolumeInfo volume;
+        volume.name = name;
+        volume.uuid = name;
+        volume.physicalIdentity = name;
+        volume.mountPath = folder.path(name);
+        volume.isDiskImage = true;
+        volume.capacity = volume.available = 1000 * GB;
+        if (change) change(volume);
+        QDir().mkpath(volume.mountPath);
+        volumes->set(volume);
+        return volume;
+    }
+
+    // What the project's list becomes.
+    QStringList assign(const QStringList& before, quint64 need = 0) {
+        project.destinations.clear();
+        for (const QString& name : before) {
+            ProjectDestination drive;
+            drive.volumeUUID = drive.name = name;
+            drive.location = u"Safe"_s;
+            project.destinations << drive;
+        }
+        context.projects->add(project, true);
+        context.projects->update(project);
+        const bool hasChanged = AutoDestinations::assign(context, facts, project.id, need);
+        QStringList after;
+        const Project stored = *context.projects->project(project.id);
+        for (const ProjectDestination& drive : stored.destinations) {
+            after << drive.volumeUUID;
+            EXPECT_EQ(drive.location, before.contains(drive.volumeUUID) ? u"Safe"_s : QString());
+        }
+        EXPECT_EQ(hasChanged, after != before);
+        return after;
+    }
+};
+
+TEST_F(AutoDestinationsTest, TakesNewDrivesWhileSomeAreMissing) {
+    connect(u"A"_s);
+    connect(u"C"_s);
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}), (QStringList{u"A"_s, u"B"_s}));  // C was there before us
+    facts.addFreshDrive(u"C"_s);
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}), (QStringList{u"A"_s, u"C"_s}));
+    connect(u"B"_s);
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}), (QStringList{u"A"_s, u"B"_s}));
+
+    // A drive that the user has excluded is as good as away.
+    GlobalSettings settings;
+    settings.neverDestination = {u"B"_s};
+    context.setGlobal(settings);
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}), (QStringList{u"A"_s, u"C"_s}));
+    EXPECT_EQ(context.mountedDestinations(project).size(), 1);
+    settings.autoDestinations = false;
+    context.setGlobal(settings);
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}), (QStringList{u"A"_s, u"B"_s}));
+}
+
+TEST_F(AutoDestinationsTest, KeepsDrivesThatCannotBeUsedForTheMoment) {
+    connect(u"A"_s, [](VolumeInfo& volume) { volume.isReadOnly = true; });
+    EXPECT_EQ(assign({u"A"_s}), QStringList{u"A"_s});
+    GlobalSettings settings;
+    settings.neverDestination = {u"B"_s};
+    context.setGlobal(settings);
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}), QStringList{u"A"_s});
+}
+
+TEST_F(AutoDestinationsTest, ReplacesFixedDrivesOnlyWhenTheyAreFull) {
+    project.setDestinationMode(DestinationMode::fixed);
+    connect(u"A"_s, [](VolumeInfo& volume) { volume.available = 50 * GB; });
+    connect(u"B"_s);
+    connect(u"C"_s);
+    facts.addFreshDrive(u"C"_s);
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}, 30 * GB), (QStringList{u"A"_s, u"B"_s}));  // 20 GB stay free
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}, 31 * GB), (QStringList{u"B"_s, u"C"_s}));
+    EXPECT_EQ(assign({u"A"_s, u"AWAY"_s}), (QStringList{u"A"_s, u"AWAY"_s}));
+}
+
+TEST_F(AutoDestinationsTest, SearchesEveryDriveButTheCard) {
+    PreparedCard card;
+    card.cardRoot = connect(u"CARD"_s).mountPath;
+    const VolumeInfo chosen = connect(u"B"_s);
+    card.destinations = {{.volume = chosen}};
+    connect(u"A"_s);
+    connect(u"LOCKED"_s, [](VolumeInfo& volume) { volume.isReadOnly = true; });
+    QStringList names;
+    for (const auto& drive : AutoDestinations::toSearch(context, card)) names << drive.name;
+    EXPECT_EQ(names, (QStringList{u"B"_s, u"A"_s}));
+}
+
+}  // namespace
