@@ -41,14 +41,9 @@ struct Copies {
 // its own.
 QStringList verifiedFolders(const History& history, const QList<VolumeInfo>& volumes) {
     QStringList folders;
-    const auto add = [&](const VerifiedCopy& copy) {
-        if (const auto folder = DayClose::locate(copy, volumes)) folders << *folder;
-    };
-    for (const CardRecord& record : history.cards()) {
-        for (const VerifiedCopy& copy : record.copies) add(copy);
-        for (const EarlierCopy& earlier : record.earlierCopies.value_or(QList<EarlierCopy>()))
-            add(earlier.copy);
-    }
+    for (const CardRecord& record : history.cards())
+        for (const VerifiedCopy& copy : record.allCopies())
+            if (const auto folder = DayClose::locate(copy, volumes)) folders << *folder;
     return folders;
 }
 

@@ -246,14 +246,8 @@ void CardRun::writeHashLists() {
 void CardRun::noteCopies() {
     for (const DestinationState& destination : std::as_const(job.destinations)) {
         if (destination.offline || !job.isVerifiedOn(destination)) continue;
-        const QString& list = hashLists[destination.rootPath].file;
-        copies << VerifiedCopy{.volumeUUID = destination.volumeUUID,
-                               .volumeName = destination.volumeName,
-                               .physicalIdentity = destination.physicalIdentity,
-                               .rollPath = destination.rootPath,
-                               .pathInVolume = destination.pathInVolume(),
-                               .verifiedAt = context->clock->now(),
-                               .mhlFile = list.isEmpty() ? std::nullopt : std::optional(list)};
+        copies << CopyTraces::verifiedCopy(destination, hashLists[destination.rootPath].file,
+                                           context->clock->now());
     }
     saveFindings([&](CardRecord& stored) {
         const CardRecord earlier = stored;

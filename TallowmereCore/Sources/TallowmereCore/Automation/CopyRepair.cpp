@@ -54,10 +54,7 @@ QString copy(const QString& source, Copied& target, HashAlgorithm algorithm, Hea
 CopyRepair::CopyRepair(const QString& folder, const VolumeInfo& drive, const CardRecord& record,
                        const QList<VolumeInfo>& volumes, std::shared_ptr<CancelToken> cancel)
     : folder(folder), drive(drive), volumes(volumes), cancel(std::move(cancel)) {
-    QList<VerifiedCopy> all = record.copies;
-    for (const EarlierCopy& earlier : record.earlierCopies.value_or(QList<EarlierCopy>()))
-        all << earlier.copy;
-    for (const VerifiedCopy& copy : std::as_const(all))
+    for (const VerifiedCopy& copy : record.allCopies())
         if (copy.volumeUUID != drive.uuid) copies << copy;
     try {
         const auto lists = callWhileAlive(devicePatience, [folder](Heartbeat& heart) {

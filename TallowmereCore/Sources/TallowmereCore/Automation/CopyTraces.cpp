@@ -46,6 +46,17 @@ void note(const JobState& job, const DestinationState& destination, QMap<QString
 
 }  // namespace
 
+VerifiedCopy CopyTraces::verifiedCopy(const DestinationState& destination, const QString& hashList,
+                                      Date verifiedAt) {
+    return {.volumeUUID = destination.volumeUUID,
+            .volumeName = destination.volumeName,
+            .physicalIdentity = destination.physicalIdentity,
+            .rollPath = destination.rootPath,
+            .pathInVolume = destination.pathInVolume(),
+            .verifiedAt = verifiedAt,
+            .mhlFile = hashList.isEmpty() ? std::nullopt : std::optional(hashList)};
+}
+
 std::optional<QMap<QString, QMap<QString, QString>>> CopyTraces::ownBadCopies(
     const QList<JobState>& jobs, const QList<DestinationState>& destinations) {
     QMap<QString, QMap<QString, QString>> found;

@@ -7,6 +7,9 @@
 // they ran. A folder is known by its drive and its place there, wherever the drive was mounted.
 namespace CopyTraces {
 
+// The copy that a job has proved on one of its drives.
+VerifiedCopy verifiedCopy(const DestinationState& destination, const QString& hashList, Date verifiedAt);
+
 // The faulty copies that this system wrote itself and may replace, as JobState::ownBadCopies for a new job.
 std::optional<QMap<QString, QMap<QString, QString>>> ownBadCopies(
     const QList<JobState>& jobs, const QList<DestinationState>& destinations);

@@ -41,9 +41,7 @@ public:
 private:
     // Also those that no longer count: a repair makes them count again.
     QList<VerifiedCopy> copiesHere(const CardRecord& card) const {
-        QList<VerifiedCopy> copies = card.copies;
-        for (const EarlierCopy& earlier : card.earlierCopies.value_or(QList<EarlierCopy>()))
-            copies << earlier.copy;
+        QList<VerifiedCopy> copies = card.allCopies();
         copies.removeIf([&](const VerifiedCopy& copy) { return copy.volumeUUID != drive.uuid; });
         return copies;
     }

@@ -5,6 +5,7 @@
 
 #include "Platform/FileIO.h"
 #include "Support/Paths.h"
+#include "Support/ReadFile.h"
 
 WholeFile::WholeFile(const HeldFolder& folder, const QString& path, mode_t permissions)
     : folder(folder), path(path), temporary(PartialFiles::create(folder, path)) {
@@ -42,5 +43,25 @@ void WholeFile::putInPlace(bool replace) {
 void WholeFile::save(const HeldFolder& folder, const QString& path, const QByteArray& content, bool replace) {
     WholeFile file(folder, path);
     file.write(content);
+    file.putInPlace(replace);
+}
+
+void WholeFile::copy(const QString& source, const HeldFolder& folder, const QString& path, bool replace,
+                     const std::function<void()>& onBlock) {
+    constexpr qint64 blockSize = 8 << 20;
+    constexpr qint64 mostUnflushed = 64 << 20;  // a slow drive would be silent for minutes at the end
+    const RawIO::File from(openRegularFile(source));
+    WholeFile file(folder, path);
+    QByteArray block(blockSize, Qt::Uninitialized);
+    qint64 unflushed = 0;
+    while (const size_t count = RawIO::readFully(from.fd(), block.data(), size_t(blockSize))) {
+        file.write(QByteArray::fromRawData(block.constData(), qsizetype(count)));
+        onBlock();
+        unflushed += qint64(count);
+        if (unflushed < mostUnflushed) continue;
+        file.flush();
+        onBlock();
+        unflushed = 0;
+    }
     file.putInPlace(replace);
 }

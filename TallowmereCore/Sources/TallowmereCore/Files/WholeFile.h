@@ -2,6 +2,8 @@
 
 #include <sys/types.h>
 
+#include <functional>
+
 #include "Files/PartialFiles.h"
 
 // A file that gets its name only once it is whole and on the medium. Until then it is a hidden temporary one,
@@ -25,6 +27,9 @@ public:
     // All of it at once.
     static void save(const HeldFolder& folder, const QString& path, const QByteArray& content,
                      bool replace = true);
+    // A copy of another file, of any size. `onBlock` is called again and again: a sign of life.
+    static void copy(const QString& source, const HeldFolder& folder, const QString& path, bool replace,
+                     const std::function<void()>& onBlock);
 
 private:
     const HeldFolder& folder;

@@ -75,3 +75,9 @@ std::optional<LText> CardRecord::noReportReason() const {
 bool CardRecord::isUnfinishedCopy() const {
     return files.isEmpty() && copies.isEmpty() && status != CardStatus::verified;
 }
+
+QList<VerifiedCopy> CardRecord::allCopies() const {
+    QList<VerifiedCopy> all = copies;
+    for (const EarlierCopy& earlier : earlierCopies.value_or(QList<EarlierCopy>())) all << earlier.copy;
+    return all;
+}

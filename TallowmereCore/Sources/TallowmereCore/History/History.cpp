@@ -258,14 +258,10 @@ std::optional<CardRecord> History::laterBackup(const CardRecord& record) const {
 
 QMap<QString, QList<QString>> History::copyPathsByVolume() const {
     QMap<QString, QList<QString>> paths;
-    const auto add = [&](const VerifiedCopy& copy) {
-        if (copy.volumeUUID) paths[*copy.volumeUUID].append(copy.pathInVolume.value_or(QString()));
-    };
     const auto state = snapshot();
-    for (const CardRecord& card : state->data.cards) {
-        for (const VerifiedCopy& copy : card.copies) add(copy);
-        for (const EarlierCopy& copy : card.earlierCopies.value_or(QList<EarlierCopy>())) add(copy.copy);
-    }
+    for (const CardRecord& card : state->data.cards)
+        for (const VerifiedCopy& copy : card.allCopies())
+            if (copy.volumeUUID) paths[*copy.volumeUUID].append(copy.pathInVolume.value_or(QString()));
     return paths;
 }
 

@@ -19,6 +19,15 @@ constexpr std::chrono::seconds patience(3);
 std::mutex cardLock;
 QSet<QString> cardUUIDs;  // guarded by the lock
 
+// What the system and the history say of it.
+std::optional<LText> knownCardReason(const VolumeInfo& volume) {
+    if (!volume.isDiskImage && DestinationPicker::looksLikeCard(volume))
+        return text(u"Karte oder Kartenleser"_s, u"card or card reader"_s);
+    if (volume.uuid && DestinationPicker::isKnownCard(*volume.uuid))
+        return text(u"wurde schon einmal als Karte kopiert"_s, u"was copied as a card before"_s);
+    return std::nullopt;
+}
+
 // Everything that can be told without reading the disk.
 std::optional<LText> knownReason(const VolumeInfo& volume, bool allowDiskImages) {
     if (!volume.uuid)
@@ -27,10 +36,7 @@ std::optional<LText> knownReason(const VolumeInfo& volume, bool allowDiskImages)
     if (volume.isRootFileSystem || volume.isInternal)
         return text(u"interne Platte des Macs"_s, u"the Mac's internal disk"_s);
     if (volume.isTimeMachine) return text(u"Time-Machine-Platte"_s, u"Time Machine disk"_s);
-    if (!volume.isDiskImage && DestinationPicker::looksLikeCard(volume))
-        return text(u"Karte oder Kartenleser"_s, u"card or card reader"_s);
-    if (DestinationPicker::isKnownCard(*volume.uuid))
-        return text(u"wurde schon einmal als Karte kopiert"_s, u"was copied as a card before"_s);
+    if (const auto reason = knownCardReason(volume)) return reason;
     if (volume.isReadOnly) return text(u"schreibgeschützt"_s, u"write-protected"_s);
     if (volume.isDiskImage) {
         if (!allowDiskImages) return text(u"Disk-Image"_s, u"disk image"_s);
@@ -45,6 +51,12 @@ std::optional<LText> knownReason(const VolumeInfo& volume, bool allowDiskImages)
 
 CardAnswer cardCheck(const VolumeInfo& volume) {
     return quickCardCheckWithTimeout(volume.mountPath, true, patience);
+}
+
+std::optional<LText> cameraFoldersReason(const VolumeInfo& volume) {
+    if (cardCheck(volume) != CardAnswer::card) return std::nullopt;
+    return text(u"hat oben Kameraordner (z. B. DCIM, PRIVATE, XDROOT) und sieht aus wie eine Karte"_s,
+                u"has camera folders at the top (e.g. DCIM, PRIVATE, XDROOT) and looks like a card"_s);
 }
 
 }  // namespace
@@ -73,11 +85,14 @@ bool DestinationPicker::looksLikeCard(const VolumeInfo& volume) {
                                [&](const char* word) { return device.contains(QLatin1String(word)); });
 }
 
+std::optional<LText> DestinationPicker::cardReason(const VolumeInfo& volume) {
+    if (const auto reason = knownCardReason(volume)) return reason;
+    return volume.isDiskImage ? std::nullopt : cameraFoldersReason(volume);
+}
+
 std::optional<LText> DestinationPicker::exclusionReason(const VolumeInfo& volume, bool allowDiskImages) {
     if (const auto reason = knownReason(volume, allowDiskImages)) return reason;
-    if (cardCheck(volume) != CardAnswer::card) return std::nullopt;
-    return text(u"hat oben Kameraordner (z. B. DCIM, PRIVATE, XDROOT) und sieht aus wie eine Karte"_s,
-                u"has camera folders at the top (e.g. DCIM, PRIVATE, XDROOT) and looks like a card"_s);
+    return cameraFoldersReason(volume);
 }
 
 bool DestinationPicker::needsClick(const VolumeInfo& volume) {

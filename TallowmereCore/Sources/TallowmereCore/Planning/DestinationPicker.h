@@ -17,6 +17,10 @@ bool isKnownCard(const QString& volumeUUID);
 // By what the system says of the device; the disk is not read.
 bool looksLikeCard(const VolumeInfo& volume);
 
+// Why the volume is taken for a card, which nothing may ever be copied to; none when it is a drive. Disk
+// images are only known by having been copied. Reads the disk, for 3 s at most.
+std::optional<LText> cardReason(const VolumeInfo& volume);
+
 // Why the volume can never take backups; none when it can. Reads the disk, for 3 s at most.
 std::optional<LText> exclusionReason(const VolumeInfo& volume, bool allowDiskImages);
 

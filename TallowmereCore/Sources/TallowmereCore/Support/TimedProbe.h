@@ -14,9 +14,11 @@ public:
     explicit TimedProbe(std::chrono::duration<double> memory) : memory(memory) {}
 
     // Nothing when the probe gives nothing, runs out of time (then `timedOut` is called) or is not tried.
+    // With a token, a cancel ends the wait with TMError::cancelled.
     std::optional<Value> ask(const QString& device, std::chrono::duration<double> limit,
                              std::function<std::optional<Value>()> probe,
-                             const std::function<void()>& timedOut = {}) {
+                             const std::function<void()>& timedOut = {},
+                             const CancelToken* cancel = nullptr) {
         {
             const std::lock_guard guard(state->lock);
             const auto found = state->stuck.constFind(device);
@@ -24,14 +26,17 @@ public:
                 return std::nullopt;
         }
         const auto ended = std::make_shared<bool>(false);  // guarded by the lock
-        const auto value = callWithin(limit, [state = state, device, ended, probe = std::move(probe)] {
-            const auto end = qScopeGuard([&] {
-                const std::lock_guard guard(state->lock);
-                *ended = true;
-                state->stuck.remove(device);
-            });
-            return probe();
-        });
+        const auto value = callWithin(
+            limit,
+            [state = state, device, ended, probe = std::move(probe)] {
+                const auto end = qScopeGuard([&] {
+                    const std::lock_guard guard(state->lock);
+                    *ended = true;
+                    state->stuck.remove(device);
+                });
+                return probe();
+            },
+            cancel);
         if (value) return *value;
 
         {

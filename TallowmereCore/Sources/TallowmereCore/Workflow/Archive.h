@@ -8,6 +8,9 @@ namespace Archive {
 
 extern const QString folder;  // "Archiv"
 
+// Where a copy lies on its drive, and in the archive below that folder. Empty when it is not known.
+QString usualPlace(const VerifiedCopy& copy);
+
 struct Line {
     QString roll;
     BackupCopier::Outcome outcome;

@@ -1,0 +1,56 @@
+#include "Workflow/Archive.h"
+
+#include <algorithm>
+
+#include "Projects/FolderTemplate.h"
+#include "Support/Paths.h"
+#include "Support/Text.h"
+#include "Workflow/LocalReports.h"
+
+const QString Archive::folder = u"Archiv"_s;
+
+QString Archive::usualPlace(const VerifiedCopy& copy) {
+    const QString place = copy.pathInVolume.value_or(QString());
+    return Paths::below(place, folder).value_or(place);
+}
+
+bool Archive::Result::ok() const {
+    return !isStopped &&
+           std::ranges::all_of(lines, [](const Line& line) { return line.outcome.isOnTarget(); });
+}
+
+Archive::Result Archive::run(const QList<CardRecord>& records, const Project& project,
+                             const VolumeInfo& drive, const ContextPtr& context,
+                             const std::shared_ptr<CancelToken>& cancel, const Progress& progress) {
+    const auto tell = [&](qsizetype index, qsizetype total, const QString& roll) {
+        if (progress) progress(index, total, roll);
+    };
+    QList<CardRecord> cards = records;
+    cards.removeIf([](const CardRecord& card) { return card.copies.isEmpty(); });
+    std::ranges::stable_sort(cards, [](const CardRecord& a, const CardRecord& b) {
+        return a.day != b.day ? Text::precedes(a.day, b.day) : Text::precedes(a.roll, b.roll);
+    });
+
+    Result result;
+    const BackupCopier copier{.context = context, .subfolder = folder, .cancel = cancel};
+    for (qsizetype i = 0; i < cards.size(); ++i) {
+        result.isStopped = cancel && cancel->isCancelled();
+        if (result.isStopped) break;
+        tell(i, cards.size(), cards[i].roll);
+        result.lines << Line{cards[i].roll, copier.copy(cards[i], drive)};
+    }
+    result.reportsCopied = BackupCopier::copyReports(cards, project, drive, folder);
+    tell(cards.size(), cards.size(), {});
+    return result;
+}
+
+QList<Archive::LocalReport> Archive::localReportPDFs(const QString& project, const QList<QString>& days) {
+    QList<LocalReport> reports;
+    for (const QString& day : days)
+        for (const QString& file : LocalReports::pdfs(project, day)) reports << LocalReport{day, file};
+    return reports;
+}
+
+QString Archive::cloudPath(const QString& project, const QString& day, const QString& file) {
+    return FolderTemplate::sanitize(project) + u'/' + day + u'/' + Paths::name(file);
+}

@@ -1,0 +1,219 @@
+#include "Workflow/EditHandover.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <cerrno>
+
+#include "Files/AppLog.h"
+#include "Files/WholeFile.h"
+#include "Planning/DestinationPicker.h"
+#include "Platform/Mounts.h"
+#include "Projects/FolderTemplate.h"
+#include "Reports/MetadataExport.h"
+#include "Support/Paths.h"
+#include "Volumes/VolumeFolder.h"
+#include "Workflow/CopySearch.h"
+#include "Workflow/LocalReports.h"
+
+namespace {
+
+QString twoDigits(qint64 number) {
+    return u"%1"_s.arg(number, 2, 10, QLatin1Char('0'));
+}
+
+// For the editors, always in German.
+QString readMe(const EditHandover::Day& day, qint64 clips) {
+    return u"Schnittübergabe %1, Drehtag %2 (%3)\n"_s.arg(day.project.name, QString::number(day.dayNumber),
+                                                          day.day) +
+           QString::number(clips) +
+           u" Clips. Originale liegen auf der Backup-Platte (Pfade in den Listen).\n"
+           "\n"
+           "Avid:      Avid.ale importieren (Bin > Import), dann mit den Originalen oder Proxys verknüpfen.\n"
+           "Premiere:  Premiere_FCP7.xml importieren (Datei > Importieren).\n"
+           "Resolve:   Clips importieren, dann Resolve.csv über \"Import Metadata\" (Media Pool) einlesen.\n"
+           "Proxys:    im Ordner Proxys/<Rolle>, gleiche Namen wie die Originale.\n"
+           "Berichte:  Tagesbericht.pdf und Kartenberichte/ (Prüfsummen, Clips, Standbilder).\n"
+           "Prüflisten: Die ASC-MHL-Prüflisten liegen auf den Backup-Platten nicht im Kartenordner, sondern\n"
+           "           unter <Drehtag>/Z_Kopierbericht/Prüfsummen/<Kamera>/<Rolle>/ascmhl. Wer einen "
+           "Kartenordner\n"
+           "           weitergibt, sollte diesen Ordner mitgeben. Programme wie Silverstack oder \"ascmhl "
+           "verify\"\n"
+           "           erwarten den Ordner ascmhl direkt im Kartenordner; dorthin kopiert, passen die "
+           "Pfade.\n"
+           "\n"
+           "Erstellt von Vasterline."_s;
+}
+
+class Handover {
+    // Throws when the target does not answer.
+    template <class Work>
+    auto onTarget(Work work) const {
+        auto done = callWhileAlive(patience, std::move(work));
+        if (!done) throw TMError::io(u"write "_s + result.folder, ETIMEDOUT);
+        return *done;
+    }
+
+public:
+    Handover(const EditHandover::Day& day, const QList<VolumeInfo>& volumes, const QString& target,
+             std::chrono::duration<double> patience)
+        : day(day), volumes(volumes), target(QDir::cleanPath(target)), patience(patience) {
+        result.folder =
+            this->target + u'/' + EditHandover::folderName(day.project.name, day.dayNumber, day.day);
+    }
+
+    EditHandover::Result make() {
+        refuseCard();
+        folder = onTarget([path = result.folder](Heartbeat&) {
+            return std::make_shared<const HeldFolder>(VolumeFolder::make(path, {}));
+        });
+        writeLists();
+        if (day.dayReport && QFileInfo::exists(*day.dayReport)) {
+            copy(*day.dayReport, u"Tagesbericht.pdf"_s, true);
+            result.files << result.folder + u"/Tagesbericht.pdf"_s;
+        }
+        copyCardReports();
+        for (const CardReport& report : day.reports)
+            if (report.kind == CardKind::video) copyProxies(report);
+        write(u"LIESMICH.txt"_s, readMe(day, result.clips));
+        return result;
+    }
+
+private:
+    void refuseCard() const {
+        const auto drive = Mounts::driveRoot(target);
+        for (const VolumeInfo& volume : volumes)
+            if (drive == volume.mountPath && volume.uuid && DestinationPicker::isKnownCard(*volume.uuid))
+                throw TMError::message(text("„%1“ ist eine Kamerakarte. Darauf wird nichts geschrieben.",
+                                            "“%1” is a camera card. Nothing is written to it.", volume.name));
+    }
+
+    void writeLists() {
+        QList<ExportClip> clips, picture;
+        QString table;
+        for (const CardReport& report : day.reports) {
+            table += MetadataExport::clipCSV(report);
+            const auto copy = report.kind == CardKind::unknown ? std::nullopt : copyOf(report);
+            if (!copy) continue;
+            for (const CardReport::Clip& clip : report.clips) {
+                const ExportClip entry{.meta = clip.meta,
+                                       .file = *copy + u'/' + clip.meta.path,
+                                       .roll = report.roll,
+                                       .cameraName = report.cameraName,
+                                       .day = day.day,
+                                       .dayNumber = day.dayNumber,
+                                       .model = report.model};
+                clips << entry;
+                if (report.kind == CardKind::video) picture << entry;
+            }
+        }
+        result.clips = clips.size();
+        write(u"Avid.ale"_s, MetadataExport::ale(picture));
+        write(u"Premiere_FCP7.xml"_s, MetadataExport::fcp7XML(clips, u"DT"_s + twoDigits(day.dayNumber)));
+        write(u"Resolve.csv"_s, MetadataExport::resolveCSV(clips));
+        write(u"Clipliste.csv"_s, table);
+    }
+
+    // Where the editors find the card's files. A roll may have several records: some offloads failed.
+    std::optional<QString> copyOf(const CardReport& report) const {
+        for (const CardRecord& record : day.records)
+            if (record.id == report.recordID) return copyOf(record);
+        for (const CardRecord& record : day.records) {
+            if (record.roll != report.roll) continue;
+            if (const auto copy = copyOf(record)) return copy;
+        }
+        return std::nullopt;
+    }
+
+    // Best on the very drive that they get.
+    std::optional<QString> copyOf(const CardRecord& record) const {
+        const auto drive = Mounts::driveRoot(target);
+        std::optional<QString> first;
+        for (const VerifiedCopy& copy : record.copies) {
+            const auto found = CopySearch{volumes, patience}.locate(copy);
+            if (found && drive && Paths::liesIn(*found, *drive)) return found;
+            if (!first) first = found;
+        }
+        return first;
+    }
+
+    void copyCardReports() {
+        const QString place = u"Kartenberichte"_s;
+        const QList<QString> reports = LocalReports::pdfs(day.project.name, day.day);
+        if (!reports.isEmpty()) makeFolder(place);
+        for (const QString& report : reports) tryToCopy(report, place + u'/' + Paths::name(report), true);
+    }
+
+    void copyProxies(const CardReport& report) {
+        const QString from = day.proxyFolders.value(report.roll);
+        if (proxyFolders.contains(from)) return;  // of two cards with one name
+        const auto names =
+            from.isEmpty() ? std::nullopt : callWithin(patience, [from]() -> std::optional<QStringList> {
+                                                if (!QFileInfo::exists(from)) return std::nullopt;
+                                                return QDir(from).entryList(QDir::Files);
+                                            }).value_or(std::nullopt);
+        if (!names) {
+            result.missingProxies += report.clips.size();
+            return;
+        }
+        const QString place = u"Proxys/"_s + FolderTemplate::sanitize(report.roll);
+        makeFolder(place);
+        proxyFolders << from;
+        isSilent = false;
+        for (const QString& name : *names)
+            ++(tryToCopy(from + u'/' + name, place + u'/' + name, false) ? result.proxies
+                                                                         : result.missingProxies);
+    }
+
+    // --- writing. All paths are relative to the folder.
+
+    void write(const QString& name, const QString& content) {
+        onTarget([folder = folder, name, content = content.toUtf8()](Heartbeat&) {
+            WholeFile::save(*folder, name, content);
+        });
+        result.files << result.folder + u'/' + name;
+    }
+
+    void makeFolder(const QString& path) const {
+        onTarget([folder = folder, path](Heartbeat&) { folder->makeFolder(path); });
+    }
+
+    void copy(const QString& file, const QString& path, bool replace) const {
+        onTarget([folder = folder, file, path, replace](Heartbeat& heart) {
+            if (replace || !folder->stat(path))
+                WholeFile::copy(file, *folder, path, replace, [&heart] { heart.beat(); });
+        });
+    }
+
+    bool tryToCopy(const QString& file, const QString& path, bool replace) {
+        if (isSilent) return false;
+        try {
+            copy(file, path, replace);
+            return true;
+        } catch (const TMError& error) {
+            AppLog::write(u"not handed over: "_s + error.description());
+            isSilent = error.errorNumber() == ETIMEDOUT;
+            return false;
+        }
+    }
+
+    const EditHandover::Day& day;
+    const QList<VolumeInfo> volumes;
+    const QString target;
+    const std::chrono::duration<double> patience;
+    std::shared_ptr<const HeldFolder> folder;
+    EditHandover::Result result;
+    QSet<QString> proxyFolders;  // those that were copied
+    bool isSilent = false;       // one drive that hangs is not waited for with every file
+};
+
+}  // namespace
+
+EditHandover::Result EditHandover::make(const Day& day, const QList<VolumeInfo>& volumes,
+                                        const QString& target, std::chrono::duration<double> patience) {
+    return Handover(day, volumes, target, patience).make();
+}
+
+QString EditHandover::folderName(const QString& project, qint64 dayNumber, const QString& day) {
+    return u"%1_DT%2_%3_Schnitt"_s.arg(Paths::shortened(FolderTemplate::sanitize(project), 200),
+                                       twoDigits(dayNumber), FolderTemplate::sanitize(day));
+}

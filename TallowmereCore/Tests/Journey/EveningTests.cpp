@@ -1,0 +1,63 @@
+#include <gtest/gtest.h>
+
+#include <QFile>
+
+#include "Kit/TestDrive.h"
+#include "Kit/TestFiles.h"
+#include "Kit/TestProduction.h"
+#include "MHL/MHLVerifier.h"
+#include "Reports/ReportWriter.h"
+#include "Workflow/Archive.h"
+#include "Workflow/EditHandover.h"
+#include "Workflow/LocalReports.h"
+
+// What follows the shooting day, without the cards: another copy, the archive, and the editors get their
+// folder.
+namespace {
+
+TEST(Evening, BringsMoreCopiesAndTheHandOver) {
+    NEEDS_DISKS();
+    TestProduction film;
+    TestDrive card({.name = "A001", .fileSystem = "exfat"}), drive({.name = "FILM_A"});
+    film.shoot(card.path(), "A001C001_260301AB", 1);
+    film.shoot(card.path(), "A001C002_260301AB", 2);
+    const auto volume = [&](const TestDrive& of) { return *film.context->volumes->info(of.path()); };
+
+    const CardRecord once = film.offload(card.path(), {drive.path()}).record;
+    EXPECT_FALSE(once.safeToFormat());
+    card.eject();
+
+    const TestDrive second({.name = "FILM_B", .fileSystem = "exfat"});
+    const auto copied = BackupCopier{film.context}.copy(once, volume(second));
+    ASSERT_EQ(copied.kind, BackupCopier::Outcome::Kind::copied) << qPrintable(copied.reason);
+    const CardRecord twice = film.record(once.id);
+    EXPECT_TRUE(twice.safeToFormat()) << qPrintable(twice.notSafeReason().value_or(LText()).en);
+    EXPECT_EQ(MHLVerifier().verify(twice.copies[1].rollPath, false, MHLCreator()).ok.size(),
+              twice.files.size());
+    EXPECT_EQ(BackupCopier::copyReports({twice}, film.project(), volume(second)).size(), 1);
+
+    drive.eject();
+    const TestDrive archive({.name = "ARCHIVE"});
+    const Archive::Result result = Archive::run({once}, film.project(), volume(archive), film.context);
+    EXPECT_TRUE(result.ok());
+    EXPECT_EQ(result.reportsCopied.size(), 1);
+    const CardRecord archived = film.record(once.id);
+    ASSERT_EQ(archived.copies.size(), 3);
+    EXPECT_TRUE(archived.copies[2].rollPath.startsWith(archive.path("Archiv/")));
+
+    const EditHandover::Day day{.project = film.project(),
+                                .day = once.day,
+                                .dayNumber = once.dayNumber,
+                                .records = {archived},
+                                .reports = LocalReports::cardReports(film.project().name, once.day)};
+    const auto handover =
+        EditHandover::make(day, film.context->volumes->mountedVolumes(), archive.path("Schnitt"));
+    EXPECT_EQ(handover.clips, 2);
+    EXPECT_EQ(handover.missingProxies, 2);
+    const QByteArray list = TestFiles::read(handover.folder + "/Premiere_FCP7.xml");
+    // The editors find the clips on the drive that they get.
+    EXPECT_TRUE(list.contains("/ARCHIVE")) << list.constData();
+    EXPECT_FALSE(list.contains("/FILM_B"));
+}
+
+}  // namespace

@@ -1,0 +1,94 @@
+#include "Workflow/EditHandover.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+
+#include "Files/AppPaths.h"
+#include "Kit/TemporaryFolder.h"
+#include "Kit/TestFiles.h"
+#include "Reports/ReportWriter.h"
+
+namespace {
+
+class EditHandoverTest : public testing::Test {
+protected:
+    EditHandoverTest() { AppPaths::setOverride(folder.path("support")); }
+    ~EditHandoverTest() override { AppPaths::setOverride(std::nullopt); }
+
+    // A card with one clip, and its backup.
+    void add(const QString& roll, CardKind kind) {
+        const QString backup = folder.path("backup/" + roll);
+        TestFiles::write(backup + "/" + roll + "C001.MOV", "clip");
+        CardRecord record{.roll = roll};
+        record.copies << VerifiedCopy{.rollPath = backup};
+        CardReport report{.roll = roll, .cameraName = "Cam", .kind = kind, .recordID = record.id};
+        report.clips << CardReport::Clip{.meta = {.name = roll + "C001", .path = roll + "C001.MOV"}};
+        day.records << record;
+        day.reports << report;
+    }
+
+    EditHandover::Result make() { return EditHandover::make(day, {}, folder.path("editors")); }
+    QString text(const EditHandover::Result& result, const QString& name) const {
+        return QString::fromUtf8(TestFiles::read(result.folder + "/" + name));
+    }
+
+    const TemporaryFolder folder;
+    EditHandover::Day day{.project = Project("Was nun?"), .day = "2026-03-01", .dayNumber = 3};
+};
+
+TEST_F(EditHandoverTest, LeadsToTheClipsWithProxiesAndReports) {
+    add("A001", CardKind::video);
+    add("S001", CardKind::audio);
+    add("X001", CardKind::unknown);
+    add("B001", CardKind::video);
+    // The first try of the card had failed, and the report of an earlier version names no record.
+    day.records.prepend(CardRecord{.roll = "A001"});
+    day.reports[0].recordID.reset();
+    TestFiles::make(folder.path("proxies"), {{"A001C001.mov", 20 << 20}, {".half", 10}});
+    day.proxyFolders["A001"] = folder.path("proxies");
+    day.dayReport = folder.path("day.pdf");
+    TestFiles::write(*day.dayReport, "day report");
+    TestFiles::write(*ReportWriter::dayFolder("Was nun?", day.day) + "/A001_Kartenbericht.pdf",
+                     "card report");
+
+    auto result = make();
+    EXPECT_EQ(result.folder, folder.path("editors/Was nun-_DT03_2026-03-01_Schnitt"));
+    EXPECT_EQ(result.clips, 3);
+    EXPECT_EQ(result.proxies, 1);
+    EXPECT_EQ(result.missingProxies, 1);
+    QStringList names;
+    for (const QString& file : result.files) names << file.mid(result.folder.size() + 1);
+    EXPECT_EQ(names, QStringList({"Avid.ale", "Premiere_FCP7.xml", "Resolve.csv", "Clipliste.csv",
+                                  "Tagesbericht.pdf", "LIESMICH.txt"}));
+    EXPECT_TRUE(text(result, "Avid.ale").contains("A001C001"));
+    EXPECT_FALSE(text(result, "Avid.ale").contains("S001C001"));
+    EXPECT_TRUE(text(result, "Premiere_FCP7.xml").contains("backup/S001/S001C001.MOV"));
+    EXPECT_TRUE(text(result, "Premiere_FCP7.xml").contains("DT03"));
+    EXPECT_FALSE(text(result, "Resolve.csv").contains("X001C001"));
+    EXPECT_TRUE(text(result, "Clipliste.csv").contains("X001C001"));
+    EXPECT_EQ(text(result, "Kartenberichte/A001_Kartenbericht.pdf"), "card report");
+    EXPECT_EQ(TestFiles::listing(result.folder + "/Proxys/A001").keys(), QStringList{"A001C001.mov"});
+    EXPECT_EQ(TestFiles::read(result.folder + "/Proxys/A001/A001C001.mov"),
+              TestFiles::read(folder.path("proxies/A001C001.mov")));
+    const QString readMe = text(result, "LIESMICH.txt");
+    EXPECT_TRUE(readMe.startsWith("Schnittübergabe Was nun?, Drehtag 3 (2026-03-01)\n3 Clips. Originale"));
+    EXPECT_TRUE(readMe.endsWith("\n\nErstellt von Vasterline."));
+    EXPECT_EQ(readMe.count('\n'), 13);
+
+    // Again: reports are replaced, a proxy that cannot be copied is told.
+    TestFiles::write(*day.dayReport, "new");
+    QFile::link(*day.dayReport, folder.path("proxies/A001C002.mov"));  // links are not followed
+    TestFiles::make(folder.path("proxies"), {{"A001C003.mov", 5}});
+    result = make();
+    EXPECT_EQ(text(result, "Tagesbericht.pdf"), "new");
+    EXPECT_EQ(result.proxies, 2);
+    EXPECT_EQ(result.missingProxies, 2);
+}
+
+TEST_F(EditHandoverTest, TellsWhatCannotBeWritten) {
+    TestFiles::write(folder.path("editors"), "a file");
+    EXPECT_THROW(make(), TMError);
+}
+
+}  // namespace
