@@ -89,6 +89,7 @@ CardState SampleCards::checking(double fraction) {
 CardRecord SampleCards::done(const QString& roll) {
     CardRecord card{.jobIDs = {QUuid::createUuid()},
                     .kind = CardKind::video,
+                    .family = CardFamily::sonyXAVCS,
                     .model = u"FX6"_s,
                     .letter = roll.left(1),
                     .cameraName = roll.left(1) + u"-Cam"_s,

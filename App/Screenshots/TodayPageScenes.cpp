@@ -2,6 +2,7 @@
 #include "Design/Fmt.h"
 #include "SampleCards.h"
 #include "Scene.h"
+#include "Today/DayPlanForm.h"
 #include "Today/TodayPage.h"
 
 namespace {
@@ -35,7 +36,7 @@ TodayContent content(const std::optional<Project>& project, const QList<CardReco
         drives.destinations.append({.id = *volume.uuid,
                                     .name = volume.name,
                                     .volume = volume,
-                                    .location = u"Transporter 1"_s,
+                                    .location = ui(u"Transporter 1"_s, u"Van 1"_s),
                                     .cardsLeft = 29,
                                     .canEject = true});
     content.drives = drivesRow(drives);
@@ -72,11 +73,18 @@ QWidget* beforeTheFirstCard() {
 QWidget* afternoon() {
     CardRecord sound = SampleCards::done(u"T004"_s);
     sound.kind = CardKind::audio;
+    sound.family = CardFamily::sound;
     sound.cameraName = ui(u"Ton"_s, u"Sound"_s);
+    sound.model = u"MixPre-6 II"_s;
     const CardRecord card = SampleCards::done();
+    const QList<CardRecord> done{card, sound, SampleCards::done(u"B003"_s)};
+    const DayPlanForm plan{.cameras = {{.letter = u"A"_s, .name = u"A-Cam"_s, .cards = 2},
+                                       {.letter = u"B"_s, .name = u"B-Cam"_s, .cards = 2}},
+                           .soundCards = 1};
     CardState next = SampleCards::waiting();
     next.countdown = 7;
-    TodayContent busy = content(production(), {card, sound, SampleCards::done(u"B003"_s)});
+    TodayContent busy = content(production(), done);
+    busy.plan = dayPlan(plan.plan(day), done);
     busy.result =
         resultBanner({.result = PipelineResult{.record = card}}, card, CardVisualState::of(card, {}));
     busy.running = {row(next), row(SampleCards::copying())};

@@ -7,20 +7,6 @@ namespace {
 
 using Fact = CardDetails::Fact;
 
-QString kindWord(CardKind kind) {
-    switch (kind) {
-        case CardKind::video:
-            return u"Video"_s;
-        case CardKind::audio:
-            return ui(u"Ton"_s, u"Sound"_s);
-        case CardKind::photo:
-            return ui(u"Foto"_s, u"Photo"_s);
-        case CardKind::unknown:
-            break;
-    }
-    return ui(u"Unbekannt"_s, u"Unknown"_s);
-}
-
 std::optional<Fact> historyOf(const CardState& card) {
     const CardPlan& plan = card.prepared->plan;
     if (plan.resumed)
@@ -45,7 +31,7 @@ QList<Fact> facts(const CardState& card, bool isEditable) {
         {.id = Fact::card,
          .label = ui(u"Karte"_s, u"Card"_s),
          .value = (plan.model.isEmpty() ? displayName(plan.card.family) : plan.model) + u" · "_s +
-                  kindWord(plan.card.kind)},
+                  label(plan.card.kind).current()},
         {.id = Fact::camera,
          .label = ui(u"Kamera"_s, u"Camera"_s),
          .value = plan.cameraName,

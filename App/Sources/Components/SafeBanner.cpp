@@ -1,5 +1,8 @@
 #include "Components/SafeBanner.h"
 
+#include <QGraphicsOpacityEffect>
+#include <QPropertyAnimation>
+
 #include "Design/Label.h"
 #include "Design/SymbolView.h"
 
@@ -24,4 +27,20 @@ void SafeBanner::display(const CardVisualState& state, const QString& titleText,
     symbol->display(state.symbol(), color);
     title->display(titleText);
     detail->display(detailText);
+    setGraphicsEffect(nullptr);  // it was fading
+    show();
+}
+
+void SafeBanner::fadeAway() {
+    if (!isVisible()) return hide();
+    if (graphicsEffect()) return;  // it does already
+    auto* effect = new QGraphicsOpacityEffect(this);
+    effect->setOpacity(1);
+    setGraphicsEffect(effect);
+    auto* fading = new QPropertyAnimation(effect, "opacity", effect);
+    fading->setDuration(350);
+    fading->setEasingCurve(QEasingCurve::InQuad);
+    fading->setEndValue(0.0);
+    connect(fading, &QAbstractAnimation::finished, this, &QWidget::hide);
+    fading->start();
 }

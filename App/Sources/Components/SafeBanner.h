@@ -12,6 +12,7 @@ class SafeBanner : public Card {
 public:
     SafeBanner();
     void display(const CardVisualState& state, const QString& title, const QString& detail);
+    void fadeAway();
 
 private:
     SymbolView* symbol;

@@ -14,6 +14,7 @@ public:
     QLayoutItem* itemAt(int index) const override { return items.value(index); }
     QLayoutItem* takeAt(int index) override;
     bool hasHeightForWidth() const override { return true; }
+    Qt::Orientations expandingDirections() const override { return Qt::Horizontal; }
     int heightForWidth(int width) const override;
     QSize sizeHint() const override;
     QSize minimumSize() const override;

@@ -128,7 +128,8 @@ void AppModel::finished(const CardState& card) {
     unfinished.refreshUnfinishedJobs();
     const auto project =
         card.result ? context->projects->project(card.result->record.projectID) : std::nullopt;
-    if (project && card.result->record.status == CardStatus::verified)
+    const bool wantsProxies = project && project->proxyEnabled.value_or(false);
+    if (wantsProxies && card.result->record.status == CardStatus::verified)
         inBackground(
             this, [this, record = card.result->record, project] { return proxies.add(record, *project); },
             [this](const std::optional<QString>& problem) {

@@ -98,7 +98,8 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
 }
 
 void LiveTodayPage::showEvent(QShowEvent* event) {
-    redraw->request();
+    display(content());  // before the first picture
+    redraw->request();   // with all that belongs to it
     TodayPage::showEvent(event);
 }
 
@@ -178,7 +179,7 @@ void LiveTodayPage::editDayPlan() {
     const QString day = CardRecords::today();
     const auto plan = model.context->projects->dayPlan(project->id, day);
     auto* editor = new DayPlanEditor(day, DayPlanForm::of(*project, plan), project->cameras, window());
-    connect(editor, &DayPlanEditor::saved, &model, [this, id = project->id](const DayPlan& edited) {
+    connect(editor, &DayPlanEditor::saved, this, [this, id = project->id](const DayPlan& edited) {
         model.context->projects->setDayPlan(edited, id);
         model.projects.noteChange();
     });

@@ -1,6 +1,7 @@
 #include "Today/TodayNotices.h"
 
 #include "Design/Fmt.h"
+#include "Support/Paths.h"
 
 namespace {
 
@@ -35,11 +36,13 @@ Notice TodayNotices::battery(const std::optional<QString>& warning) {
 
 QList<Notice> TodayNotices::damagedFiles(const QStringList& setAside, const QList<Issue>& notSaved) {
     QList<Notice> notices;
-    if (!setAside.isEmpty())
+    QStringList names;
+    for (const QString& path : setAside) names += Paths::name(path);
+    if (!names.isEmpty())
         add(notices,
             ui(u"Eine Datei mit Verlauf oder Projekten war beschädigt und wurde zur Sicherheit beiseitegelegt: %1. Bitte melden, bevor Karten formatiert werden."_s,
                u"A history or project file was damaged and was set aside: %1. Please report this before formatting cards."_s,
-               setAside.join(u", "_s)),
+               names.join(u", "_s)),
             Symbol::damaged, DS::error);
     for (const Issue& issue : notSaved) add(notices, issue.message.current(), Symbol::damaged, DS::error);
     return notices;

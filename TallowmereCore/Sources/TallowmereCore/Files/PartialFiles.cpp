@@ -15,7 +15,7 @@
 namespace {
 
 constexpr qsizetype longestName = 200;  // in bytes; file systems allow 255 for the whole
-constexpr int mostAttempts = 10;
+constexpr int mostAttempts = 100;
 
 QString runID() {
     static std::atomic<quint64> counter = 0;
