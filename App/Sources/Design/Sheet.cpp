@@ -64,7 +64,19 @@ Sheet* Sheet::alert(const QString& title, const QString& message, QWidget* windo
 
 void Sheet::showEvent(QShowEvent* event) {
     if (parentWidget()) shade = new Shade(parentWidget()->window());
+    if (!focusWidget()) chooseFocus();
     QDialog::showEvent(event);
+}
+
+// The first field, else the prominent button: Return must never press another one that only happens to come
+// first.
+void Sheet::chooseFocus() {
+    const QList<QWidget*> order = TabOrder::of(*this);
+    for (QWidget* widget : order)
+        if (!qobject_cast<QAbstractButton*>(widget)) return widget->setFocus();
+    for (QWidget* widget : order)
+        if (const auto* button = qobject_cast<Button*>(widget); button && button->isDefault())
+            return widget->setFocus();
 }
 
 void Sheet::hideEvent(QHideEvent* event) {

@@ -36,6 +36,8 @@ protected:
     void hideEvent(QHideEvent* event) override;
 
 private:
+    void chooseFocus();
+
     QVBoxLayout* body;
     QHBoxLayout* footer;
     QPointer<QWidget> shade;  // over the window

@@ -90,9 +90,9 @@ protected:
         backUp(card.path());
     }
 
-    CardLock::LockResult lock() {
+    CardLock::LockResult lock(const std::function<void(const QString&)>& beforeWriting = nullptr) {
         return CardLock::lock(record, volume, {drives.path(u"reports"_s)}, HashAlgorithm::xxh64, volumes,
-                              dateFromSeconds(1'772'366'400));
+                              dateFromSeconds(1'772'366'400), beforeWriting);
     }
     std::optional<LockError> refusal() {
         try {
@@ -130,7 +130,12 @@ TEST_F(CardLockTest, LocksACardThatComputersStillRead) {
         const auto files = TestFiles::listing(card.path());
         const QByteArray before = tables(card.image());
 
-        const CardLock::LockResult result = lock();
+        QString noted;
+        const CardLock::LockResult result = lock([&](const QString& folder) {
+            noted = folder;
+            EXPECT_EQ(tables(card.image()), before);
+        });
+        EXPECT_EQ(noted, savedFolder());
         EXPECT_EQ(result.gptBackup, sectorsBehind > 0);
         EXPECT_EQ(result.backupDir, savedFolder());
         EXPECT_EQ(result.backupCopies.size(), 1);

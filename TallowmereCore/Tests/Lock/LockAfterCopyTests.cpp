@@ -5,17 +5,27 @@
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
+#include "Lock/CardLock.h"
+
+namespace {
+
+TestDrive::Options camera(bool faulty) {
+    return {.name = "A001",
+            .fileSystem = "exfat",
+            .size = 32 << 20,
+            .firstSector = 32'768,
+            .sectorsBehind = 1000,
+            .byDesktop = true,
+            .faulty = faulty};
+}
+
+}  // namespace
 
 // The last step of a card's way, when the user wants it.
 TEST(LockAfterCopy, LocksOnlyWhatIsProved) {
     NEEDS_DISKS();
     TestProduction film;
-    TestDrive card({.name = "A001",
-                    .fileSystem = "exfat",
-                    .size = 32 << 20,
-                    .firstSector = 32'768,
-                    .sectorsBehind = 1000,
-                    .byDesktop = true});
+    TestDrive card(camera(false));
     TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
     film.shoot(card.path(), "A001C001_260301AB");
     const auto onCard = TestFiles::listing(card.path());
@@ -38,4 +48,28 @@ TEST(LockAfterCopy, LocksOnlyWhatIsProved) {
     ASSERT_TRUE(locked);
     EXPECT_EQ(locked->uuid, prepared.cardVolume->uuid);
     EXPECT_EQ(TestFiles::listing(card.path()), onCard);
+}
+
+TEST(LockAfterCopy, KnowsHowToUnlockACardThatFailedWhileItWasLocked) {
+    NEEDS_DISKS();
+    TestProduction film;
+    TestDrive card(camera(true));
+    TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    film.shoot(card.path(), "A001C001_260301AB");
+    const QByteArray head = TestFiles::read(card.image()).first(34 * 512);
+    const PreparedCard prepared = film.prepare(card.path(), {driveA.path(), driveB.path()});
+
+    // First the new table cannot be written, then the old one cannot be put back either.
+    card.faults().strike(Fault::Fail, Transfer::Write, QByteArray::fromHex("00000200eeffffff01000000"));
+    const PipelineResult restored = film.run(prepared, {.lockCard = true});
+    EXPECT_EQ(restored.issues.last().severity, Severity::warning);
+    EXPECT_FALSE(restored.record.lockedAt);
+
+    card.faults().strike(Fault::Fail, Transfer::Write, head.mid(446, 16));
+    const PipelineResult result = film.run(prepared, {.lockCard = true});
+    EXPECT_EQ(result.issues.last().severity, Severity::error);
+    ASSERT_TRUE(result.record.lockedAt && result.record.lockBackupPath);
+    card.faults().heal();
+    CardLock::unlock(*result.record.lockBackupPath, prepared.cardVolume, std::nullopt, film.context->volumes);
+    EXPECT_EQ(TestFiles::read(card.image()).first(34 * 512), head);
 }

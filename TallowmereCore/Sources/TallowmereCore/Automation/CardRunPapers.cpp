@@ -52,6 +52,16 @@ void CardRun::lockCard() {
     const auto skipped = [&](Severity severity, const LText& reason) {
         issues << Issue(severity, u"lock-skipped"_s, reason);
     };
+    const auto noteLock = [&](const std::optional<Date>& lockedAt, const std::optional<Date>& unlockedAt,
+                              const std::optional<QString>& savedSectors) {
+        save([&](CardRecord& stored) {
+            stored.lockedAt = lockedAt;
+            stored.unlockedAt = unlockedAt;
+            stored.lockBackupPath = savedSectors;
+        });
+    };
+    const CardRecord before = record;
+    const auto takeBack = [&] { noteLock(before.lockedAt, before.unlockedAt, before.lockBackupPath); };
     try {
         if (copies.isEmpty() || !job.isCompleteSuccess()) {
             skipped(Severity::warning, {u"Nicht gesperrt: Kopie nicht vollständig geprüft."_s,
@@ -60,24 +70,26 @@ void CardRun::lockCard() {
             saveFindings([](CardRecord&) {});  // what was acknowledged while the report was written
             CardRecord proved = record;
             proved.copies = copies;  // those of earlier runs say nothing of the card as it is now
+            // Noted before the card is written to: whatever happens from then on, it can be unlocked.
+            const auto beforeWriting = [&](const QString& savedSectors) {
+                noteLock(context->clock->now(), std::nullopt, savedSectors);
+                context->history->flush();
+            };
             const auto lock = CardLock::lock(proved, *card.cardVolume, reportFolders(), HashAlgorithm::xxh64,
-                                             context->volumes, context->clock->now());
+                                             context->volumes, context->clock->now(), beforeWriting);
             if (!lock.gptBackup)
                 issues << Issue(
                     Severity::info, u"lock-no-backup-gpt"_s,
                     text(u"Gesperrt ohne zweite GPT am Kartenende (dort war kein freier Platz)."_s,
                          u"Locked without a backup GPT at the end of the card (no free space "
                          "there)."_s));
-            saveFindings([&](CardRecord& stored) {
-                stored.lockedAt = context->clock->now();
-                stored.unlockedAt.reset();
-                stored.lockBackupPath = lock.backupDir;
-            });
         }
     } catch (const CardLock::LockError& error) {
         const bool isChanged = error.kind() == CardLock::LockError::Kind::verifyFailed && !error.isRestored();
+        if (!isChanged) takeBack();
         skipped(isChanged ? Severity::error : Severity::warning, error.message());
     } catch (const std::exception& error) {
+        takeBack();
         skipped(Severity::warning, text(u"Nicht gesperrt: %1"_s, u"Not locked: %1"_s, errorText(error)));
     }
     writeReport();  // also a refused lock is in it

@@ -184,8 +184,7 @@ struct Change {
     Sectors afterwards() const { return {locked.head, locked.tail.isEmpty() ? original.tail : locked.tail}; }
 };
 
-void writeAndProve(const Change& change) {
-    BlockDevice device = openToWrite(change.card, change.original, change.sectorCount);
+void writeAndProve(BlockDevice& device, const Change& change) {
     std::optional<LText> problem;
     try {
         writeLock(device, change.locked);
@@ -251,7 +250,8 @@ std::optional<LText> problemOn(const std::optional<QString>& path, const CardRec
 }  // namespace
 
 LockResult lock(const CardRecord& record, const VolumeInfo& cardVolume, const QList<QString>& reportDirs,
-                HashAlgorithm hashAlgorithm, const std::shared_ptr<VolumeProvider>& volumes, Date now) {
+                HashAlgorithm hashAlgorithm, const std::shared_ptr<VolumeProvider>& volumes, Date now,
+                const std::function<void(const QString&)>& beforeWriting) {
     const auto volume = volumes->info(cardVolume.mountPath);
     const auto device = deviceOf(volume);
     if (const auto reasons = conditions(record, volume, scan(cardVolume.mountPath)); !reasons.isEmpty())
@@ -290,8 +290,10 @@ LockResult lock(const CardRecord& record, const VolumeInfo& cardVolume, const QL
     // From here on the card must be mounted again, whatever happens.
     try {
         unmount(change.card);
-        writeAndProve(change);
-    } catch (const LockError&) {
+        BlockDevice disk = openToWrite(change.card, change.original, change.sectorCount);
+        if (beforeWriting) beforeWriting(result.backupDir);
+        writeAndProve(disk, change);
+    } catch (...) {
         remount(change.card);
         throw;
     }
@@ -341,7 +343,7 @@ std::optional<QString> unlock(const QString& backupDir, const std::optional<Volu
         BlockDevice device = openToWrite(card, found, saved.backup.layout.totalSectors);
         writeOriginal(device, original);
         close(device);
-    } catch (const LockError&) {
+    } catch (...) {
         remount(card);
         throw;
     }

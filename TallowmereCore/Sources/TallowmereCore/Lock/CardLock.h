@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "Hashing/HashAlgorithm.h"
@@ -16,7 +17,7 @@
 //
 // Blocks for up to minutes and may ask for an administrator's consent: never on the main thread. Throws
 // LockError, or TMError when the saved sectors cannot be written or read. Nothing is changed in the record:
-// the caller notes lockedAt, unlockedAt and lockBackupPath, at once.
+// the caller notes lockedAt, unlockedAt and lockBackupPath.
 namespace CardLock {
 
 struct LockResult {
@@ -32,8 +33,13 @@ QList<LText> conditions(const CardRecord& record, const std::optional<VolumeInfo
                         const std::optional<ScanResult>& cardScan);
 
 // `reportDirs` are the report folders on the drives. `hashAlgorithm` is that of the record's fileHashes.
+//
+// `beforeWriting` gets the folder with the saved sectors. From then on the card may be locked, whatever
+// becomes of this program: whoever notes the folder now can always unlock it. The card is as it was only if a
+// LockError says so: one of another kind than verifyFailed, or with isRestored().
 LockResult lock(const CardRecord& record, const VolumeInfo& cardVolume, const QList<QString>& reportDirs,
-                HashAlgorithm hashAlgorithm, const std::shared_ptr<VolumeProvider>& volumes, Date now);
+                HashAlgorithm hashAlgorithm, const std::shared_ptr<VolumeProvider>& volumes, Date now,
+                const std::function<void(const QString&)>& beforeWriting = nullptr);
 
 // Puts the saved sectors back. The card is named by its volume, or by its whole disk when it is not mounted.
 // Gives where it is mounted afterwards.

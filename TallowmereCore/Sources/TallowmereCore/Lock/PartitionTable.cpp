@@ -22,7 +22,10 @@ const QUuid basicDataGUID(u"{EBD0A0A2-B9E5-4433-87C0-68B6B72699C7}"_s);
 
 template <class Number>
 Number numberAt(const QByteArray& bytes, qint64 offset) {
-    return qFromLittleEndian<Number>(bytes.constData() + offset);
+    Number number = 0;
+    for (qsizetype byte = sizeof number; byte-- > 0;)
+        number = Number(number << 8 | quint8(bytes[offset + byte]));
+    return number;
 }
 
 template <class Number>
@@ -45,7 +48,8 @@ void put(QByteArray& bytes, qint64 offset, const QUuid& guid) {
 QUuid guidAt(const QByteArray& bytes, qint64 offset) {
     QUuid guid(numberAt<quint32>(bytes, offset), numberAt<quint16>(bytes, offset + 4),
                numberAt<quint16>(bytes, offset + 6), 0, 0, 0, 0, 0, 0, 0, 0);
-    memcpy(guid.data4, bytes.constData() + offset + 8, sizeof guid.data4);
+    for (qsizetype byte = 0; byte < qsizetype(sizeof guid.data4); ++byte)
+        guid.data4[byte] = uchar(bytes[offset + 8 + byte]);
     return guid;
 }
 

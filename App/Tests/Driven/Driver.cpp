@@ -1,0 +1,118 @@
+// Built together with the program's own main(): the real application in the folder of a test, which uses it
+// like a person, by what stands on the screen. The commands come on standard input, one a line, and each is
+// answered by a line of JSON:
+//
+//     texts           everything that can be read now
+//     click NAME      a button or an entry of an open menu; answers whether it could be clicked
+//     type TEXT       into what has the focus
+//     key NAME        "Return"
+//     opened          the file that was last opened in another program
+#include <QAbstractButton>
+#include <QApplication>
+#include <QDesktopServices>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QScrollArea>
+#include <QSocketNotifier>
+#include <QTest>
+#include <cstdio>
+#include <iostream>
+#include <nlohmann/json.hpp>
+
+#include "Automation/TestProfile.h"
+
+namespace {
+
+class Driver : public QObject {
+    Q_OBJECT
+public:
+    Driver() : input(0, QSocketNotifier::Read) {
+        QDesktopServices::setUrlHandler(u"file"_s, this, "open");
+        connect(&input, &QSocketNotifier::activated, this, [this] {
+            std::string line;
+            if (!std::getline(std::cin, line)) return input.setEnabled(false);
+            const QString text = QString::fromStdString(line);
+            std::cout << answer(text.section(u' ', 0, 0), text.section(u' ', 1)).dump() << std::endl;
+        });
+    }
+
+public slots:
+    void open(const QUrl& url) { opened = url.toLocalFile(); }
+
+private:
+    // What a person can reach: an open menu, else a dialog, else the window.
+    static QWidget* front() {
+        if (QWidget* popup = QApplication::activePopupWidget()) return popup;
+        if (QWidget* dialog = QApplication::activeModalWidget()) return dialog;
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (window->isVisible() && window->objectName() == u"main"_s) return window;
+        return nullptr;
+    }
+
+    static QStringList texts() {
+        QStringList texts;
+        QWidget* window = front();
+        if (!window) return texts;
+        for (QWidget* widget : window->findChildren<QWidget*>()) {
+            if (!widget->isVisible()) continue;
+            const auto* label = qobject_cast<QLabel*>(widget);
+            const auto* field = qobject_cast<QLineEdit*>(widget);
+            texts << (label ? label->text() : widget->accessibleName());
+            if (field) texts << field->text();
+        }
+        texts.removeAll(QString());
+        return texts;
+    }
+
+    static bool click(const QString& name) {
+        QWidget* window = front();
+        if (auto* menu = qobject_cast<QMenu*>(window)) {
+            for (QAction* action : menu->actions())
+                if (action->text() == name && action->isEnabled()) {
+                    QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(action).center());
+                    return true;
+                }
+            return false;
+        }
+        if (!window) return false;
+        for (auto* button : window->findChildren<QAbstractButton*>()) {
+            if (!button->isVisible() || !button->isEnabled() || button->accessibleName() != name) continue;
+            for (QWidget* parent = button->parentWidget(); parent; parent = parent->parentWidget())
+                if (auto* area = qobject_cast<QScrollArea*>(parent)) area->ensureWidgetVisible(button);
+            // It has to be where one sees it, and nothing may lie over it.
+            if (window->childAt(button->mapTo(window, button->rect().center())) != button) continue;
+            QTest::mouseClick(button, Qt::LeftButton);
+            return true;
+        }
+        return false;
+    }
+
+    nlohmann::json answer(const QString& command, const QString& argument) const {
+        if (command == u"texts"_s) return texts().join(u'\n').toStdString();
+        if (command == u"click"_s) return click(argument);
+        if (command == u"opened"_s) return opened.toStdString();
+        QWidget* window = front();
+        QWidget* focus = QApplication::focusWidget();
+        // A new dialog has the keys a moment later.
+        if (!window || (focus && focus->window() != window)) return false;
+        if (!focus) focus = window;
+        if (command == u"type"_s) QTest::keyClicks(focus, argument);
+        if (command == u"key"_s) QTest::keySequence(focus, QKeySequence(argument));
+        return true;
+    }
+
+    QSocketNotifier input;
+    QString opened;
+};
+
+void drive() {
+    TestProfile::setDirectory(qEnvironmentVariable("TEST_FOLDER"));
+    new Driver;
+}
+
+}  // namespace
+
+Q_COREAPP_STARTUP_FUNCTION(drive)
+
+#include "Driver.moc"

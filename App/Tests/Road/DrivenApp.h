@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QProcess>
+#include <chrono>
+
+// The real application in a process of its own, used like a person does: by the texts on its screen.
+class DrivenApp {
+public:
+    DrivenApp() { start(); }
+    ~DrivenApp();
+
+    // Ends it without a warning. What it writes to a drive that hangs keeps it alive until the drive has
+    // healed.
+    void kill() { process.kill(); }
+    void start();  // also again, after the last one has ended
+
+    // Whether this stands on the screen, or comes to stand there in time.
+    bool shows(const QString& text, std::chrono::seconds limit = std::chrono::seconds(60));
+    // These wait until it can be done.
+    bool click(const QString& name) { return does(u"click "_s + name); }
+    bool type(const QString& text) { return does(u"type "_s + text); }
+    bool press(const QString& keys) { return does(u"key "_s + keys); }
+    QString texts() { return ask(u"texts"_s); }
+    QString openedFile() { return ask(u"opened"_s); }
+
+    static QString program();
+
+private:
+    QString ask(const QString& command);  // its answer as a text
+    bool does(const QString& command);
+
+    QProcess process;
+};

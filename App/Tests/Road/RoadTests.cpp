@@ -1,0 +1,65 @@
+// The road of a card, as a person on a film set takes it.
+#include <gtest/gtest.h>
+
+#include <QFile>
+
+#include "DrivenApp.h"
+#include "Kit/Eventually.h"
+#include "Kit/TestDrive.h"
+#include "Kit/TestFiles.h"
+#include "Kit/TestProduction.h"
+
+using namespace std::chrono_literals;
+
+// A test that goes on after the wrong screen only tells nonsense.
+#define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
+#define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
+
+TEST(Road, LeadsFromNoProjectToSafeToFormat) {
+    NEEDS_DISKS();
+    const TestFile notes{.path = "XDROOT/General/NOTES.BIN", .size = 20'000'000};
+    TestDrive card({.name = "A001", .fileSystem = "exfat"});
+    TestProduction::shoot(card.path(), "A001C001_260301AB");
+    TestProduction::shoot(card.path(), "A001C003_260301AB");  // one is missing, which somebody has to see
+    TestFiles::make(card.path(), {notes});
+    card.eject();
+
+    DrivenApp app;
+    SEES("Create a project first.");
+    CLICKS("Create project");
+    SEES("Project name");
+    ASSERT_TRUE(app.type("Northern Light"));
+    ASSERT_TRUE(app.press("Return"));
+    SEES("Connect two destination drives");
+    TestDrive one({.name = "FILM_A", .size = 4LL << 30, .faulty = true});
+    TestDrive two({.name = "FILM_B", .size = 4LL << 30});
+    SEES("Insert a card. Vasterline does the rest.");
+    std::this_thread::sleep_for(
+        20s);  // until then a card counts as forgotten in its reader, and waits for a click
+    card.connect();
+    CLICKS("Later");  // the day plan can wait
+    SEES("Starts in");
+    one.faults().strike(Fault::Hang, Transfer::Write, TestFiles::bytesAt(notes, 10'000'000), 1);
+    ASSERT_TRUE(app.press("Return"));
+    ASSERT_TRUE(one.faults().waitUntilStruck());
+    SEES("Copying");
+    EXPECT_EQ(QProcess::execute(DrivenApp::program(), QStringList()),
+              0);  // a second start only raises the window
+
+    app.kill();
+    one.faults().heal();
+    app.start();
+    SEES("1 interrupted copy(ies)");
+    CLICKS("Start now");
+    SEES("Backed up with notices");
+    CLICKS("Show or hide details");
+    CLICKS("Acknowledge");
+    SEES("Safe to format");
+    CLICKS("Open report");
+    ASSERT_TRUE(eventually([&] { return !app.openedFile().isEmpty(); }));
+    EXPECT_TRUE(QFile::exists(app.openedFile()));
+
+    app.kill();
+    app.start();
+    SEES("Safe to format");  // the cards of the day are still there
+}
