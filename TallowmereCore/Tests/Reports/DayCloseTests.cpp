@@ -248,6 +248,22 @@ TEST_F(DayCloseTests, FindsACopyOnlyOnItsOwnDrive) {
     QDir(drive.path("P")).removeRecursively();
 }
 
+TEST_F(DayCloseTests, AQuickCheckOfAFailingDriveMissesNothing) {
+    NEEDS_DISKS();
+    TestDrive drive({.faulty = true});
+    const QString roll = drive.path("A001");
+    const TestFile clip{"PRIVATE/C1.MOV", 1000};
+    TestFiles::make(roll, {clip});
+    list(roll, {clip});
+    drive.eject();
+    drive.connect();
+    TestFiles::listing(roll + "/ascmhl");  // from memory the next time
+    drive.faults().strike(Fault::Fail, Transfer::Read);
+    EXPECT_THROW(DayClose::quickVerify(roll, nullptr), TMError);
+    drive.faults().heal();
+    EXPECT_TRUE(DayClose::quickVerify(roll, nullptr).passed());
+}
+
 // Nobody may read in the history that its copies are lost.
 TEST_F(DayCloseTests, ADriveThatIsPulledDuringTheCheckIsAway) {
     NEEDS_DISKS();
