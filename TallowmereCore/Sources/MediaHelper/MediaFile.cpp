@@ -69,6 +69,10 @@ bool MediaFile::isQuickTime() const {
     return std::strncmp(context->iformat->name, "mov", 3) == 0;
 }
 
+bool MediaFile::isMXF() const {
+    return std::strcmp(context->iformat->name, "mxf") == 0;
+}
+
 double MediaFile::pixelShape(AVStream& stream) {
     const AVRational shape = av_guess_sample_aspect_ratio(context.get(), &stream, nullptr);
     const double width = shape.num > 0 && shape.den > 0 ? av_q2d(shape) : 1;
@@ -94,13 +98,62 @@ bool MediaFile::select(const AVStream& selected) {
 bool MediaFile::select(const AVStream& selected, int64_t time) {
     for (unsigned i = 0; i < context->nb_streams; ++i)
         context->streams[i]->discard = context->streams[i] == &selected ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
-    return av_seek_frame(context.get(), selected.index, time, AVSEEK_FLAG_BACKWARD) >= 0;
+    const bool isFound = av_seek_frame(context.get(), selected.index, time, AVSEEK_FLAG_BACKWARD) >= 0;
+    item = selectedPlace = avio_tell(context->pb);
+    hole.reset();
+    return isFound;
 }
 
 Packet MediaFile::next() {
     Packet packet(av_packet_alloc());
-    if (av_read_frame(context.get(), packet.get()) < 0) return nullptr;
-    return packet;
+    const bool isThere = av_read_frame(context.get(), packet.get()) >= 0;
+    if (isMXF() && !hole) followItems(isThere ? packet.get() : nullptr);
+    return isThere ? std::move(packet) : nullptr;
+}
+
+// An MXF file is a chain of items, each with a key, a length and that many bytes.
+std::optional<int64_t> MediaFile::itemEnd(int64_t place) const {
+    uint8_t head[25] = {};
+    if (readAt(place, head, sizeof head) < 17 || std::memcmp(head, "\x06\x0e\x2b\x34", 4) != 0) return {};
+    if (head[16] < 0x80) return place + 17 + head[16];
+    const int bytes = head[16] & 0x7f;
+    uint64_t length = 0;
+    for (int i = 0; i < std::min(bytes, 8); ++i) length = length << 8 | head[17 + i];
+    if (bytes > 8 || length > uint64_t(size)) return {};
+    return place + 17 + bytes + int64_t(length);
+}
+
+void MediaFile::followItems(const AVPacket* packet) {
+    // In some files one item holds all pictures; then there is nothing to follow.
+    if (packet && !itemEnd(packet->pos)) return;
+    constexpr uint8_t footer[] = {6, 14, 43, 52, 2, 5, 1, 1, 13, 1, 2, 1, 1, 4};
+    while (item < (packet ? packet->pos : size)) {
+        uint8_t key[sizeof footer] = {};
+        readAt(item, key, sizeof key);
+        if (std::memcmp(key, footer, sizeof footer) == 0) return;
+        const auto end = itemEnd(item);
+        if (!end) {
+            hole = item;
+            return;
+        }
+        item = *end;
+    }
+}
+
+bool MediaFile::hasHole(const AVStream& selected) {
+    // Without an index, a place is only guessed and lies in the middle of an item.
+    return hole && (*hole != selectedPlace || isIndexExact(selected));
+}
+
+bool MediaFile::isIndexExact(const AVStream& stream) {
+    const int64_t first = stream.start_time == AV_NOPTS_VALUE ? 0 : stream.start_time;
+    select(stream, first);
+    const int64_t start = selectedPlace;
+    for (int part = 1; part < 8; ++part) {
+        select(stream, first + stream.duration / 8 * part);
+        if (selectedPlace > start && itemEnd(selectedPlace)) return true;
+    }
+    return false;
 }
 
 void MediaFile::requireReadable() const {

@@ -6,6 +6,7 @@ extern "C" {
 }
 
 #include <memory>
+#include <optional>
 #include <stdexcept>
 #include <string>
 
@@ -40,6 +41,7 @@ public:
 
     AVFormatContext& format() { return *context; }
     bool isQuickTime() const;
+    bool isMXF() const;
 
     // How wide the pixels of a track are, when they are 1 high. Nearly square ones are square: some files
     // round the shape of the whole picture, and say 17:9 for 4096 by 2160.
@@ -54,6 +56,9 @@ public:
     bool select(const AVStream& stream, int64_t time);
     // The next packet of what is selected; none at the end.
     Packet next();
+    // Whether a part of the file was overwritten between the place that was selected and the last packet. In
+    // MXF, FFmpeg goes on behind such a part as if nothing had been there.
+    bool hasHole(const AVStream& selected);
 
     // Throws when something could not be read: what looks damaged may be whole.
     void requireReadable() const;
@@ -65,6 +70,9 @@ public:
 private:
     static int read(void* self, uint8_t* buffer, int count);
     static int64_t seek(void* self, int64_t offset, int whence);
+    std::optional<int64_t> itemEnd(int64_t place) const;
+    void followItems(const AVPacket* packet);
+    bool isIndexExact(const AVStream& stream);
 
     struct Descriptor {
         int fd = -1;
@@ -76,6 +84,10 @@ private:
     const int64_t maxRead;
     int64_t bytesRead = 0;
     int failure = 0;
+    // MXF: the item behind the last one that was seen, and where there should have been one.
+    int64_t item = 0;
+    std::optional<int64_t> hole;
+    int64_t selectedPlace = 0;
     std::unique_ptr<AVIOContext, void (*)(AVIOContext*)> io;
     std::unique_ptr<AVFormatContext, Release<AVFormatContext, avformat_close_input>> context;
 };

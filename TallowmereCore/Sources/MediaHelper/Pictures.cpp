@@ -89,7 +89,10 @@ Picture Pictures::find(int64_t time) {
         Picture picture = decodeFrom(from, time, isLate);
         file.requireReadable();
         const bool isFinal = picture.verdict == Verdict::undecodable || from <= start;
-        if (isFinal || (!isLate && (picture.verdict == Verdict::good || standsAlone))) return picture;
+        if (!isFinal && (isLate || (picture.verdict != Verdict::good && !standsAlone))) continue;
+        // The picture before or behind the wanted one is not the wanted one.
+        if (picture.verdict == Verdict::good && file.hasHole(stream)) picture.verdict = Verdict::damaged;
+        return picture;
     }
 }
 

@@ -218,9 +218,17 @@ TEST_F(CardPipelineTests, SkippingTheAnalysisSkipsNothingElse) {
     NEEDS_DISKS();
     TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
     shootTwoClips(card);
-    const PipelineResult result =
-        film.offload(card.path(), {driveA.path(), driveB.path()},
-                     at(Stage::mhl, [](CardPipeline& pipeline) { pipeline.cancel->cancel(); }));
+    const auto skip = at(Stage::mhl, [](CardPipeline& pipeline) { pipeline.cancel->cancel(); });
+    Stage last = Stage::preflight;
+    const PipelineResult result = film.offload(card.path(), {driveA.path(), driveB.path()},
+                                               [&](CardPipeline& pipeline, const PipelineEvent& event) {
+                                                   skip(pipeline, event);
+                                                   if (event.stage > Stage::mhl) return;
+                                                   EXPECT_GE(event.stage, last);  // no bar goes back
+                                                   last = event.stage;
+                                                   if (last == Stage::copying && event.progress)
+                                                       EXPECT_GT(event.progress->filesTotal, 0);
+                                               });
     EXPECT_TRUE(result.record.clipTests.isEmpty());
     EXPECT_EQ(result.issues.last().code, "analysis-skipped");
     EXPECT_EQ(whyNotSafe(result.record), "");

@@ -59,6 +59,20 @@ TEST(DestinationPicker, SaysWhyADriveIsRefused) {
     EXPECT_FALSE(DestinationPicker::isCandidate(volume, true, {}));
 }
 
+TEST(DestinationPicker, TellsCardsFromDrives) {
+    const TemporaryFolder folder;
+    VolumeInfo share = image(folder, "share");
+    share.isDiskImage = false;
+    share.uuid.reset();
+    EXPECT_FALSE(DestinationPicker::cardReason(share));
+    TestFiles::make(folder.path(), {{"DCIM/"}});
+    EXPECT_TRUE(DestinationPicker::cardReason(share));
+    VolumeInfo volume = image(folder, "copied before");
+    EXPECT_FALSE(DestinationPicker::cardReason(volume));
+    DestinationPicker::noteCards({"copied before"});
+    EXPECT_TRUE(DestinationPicker::cardReason(volume));
+}
+
 TEST(DestinationPicker, ChoosesTheBestOfEachDrive) {
     const TemporaryFolder folder;
     const auto fresh = [&](const char* name) { return image(folder, name); };

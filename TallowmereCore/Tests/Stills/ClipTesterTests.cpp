@@ -103,6 +103,31 @@ TEST(ClipTester, SaysWhatIsBroken) {
     }
 }
 
+// FFmpeg goes on behind the damage and numbers the pictures as if nothing had been there.
+TEST(ClipTester, FindsAnOverwrittenPartOfAnMXF) {
+    const TemporaryFolder folder;
+    const QByteArray index = QByteArray::fromHex("060e2b34025301010d01020101100100");
+    for (const char* codec : {"-c:v mpeg2video -bf 2 -g 12 -b:v 8M", "-c:v mpeg2video -g 1 -b:v 20M",
+                              "-c:v libx264 -g 25 -bf 2 -b:v 8M"}) {
+        TestClips::make(folder.path("good.mxf"), inputs, codec + u" -c:a pcm_s24le"_s);
+        const QByteArray good = TestFiles::read(folder.path("good.mxf"));
+        for (const QByteArray& noise :
+             {TestFiles::content(good.size() / 4), QByteArray(good.size() / 4, 0)}) {
+            QByteArray broken = good;
+            broken.replace(good.size() / 2 - noise.size() / 2, noise.size(), noise);
+            TestFiles::write(folder.path("broken.mxf"), broken);
+            EXPECT_EQ(reasons(ClipTester::test(folder.path("broken.mxf"))),
+                      QStringList{"middle frame cannot be decoded"})
+                << codec;
+        }
+        // Without an index nobody knows where the middle is, which is no damage.
+        QByteArray searched = good;
+        searched.replace(index, QByteArray(index).replace(5, 1, "\x7f"));
+        TestFiles::write(folder.path("searched.mxf"), searched);
+        EXPECT_EQ(ClipTester::test(folder.path("searched.mxf"))->status, ClipTestStatus::ok) << codec;
+    }
+}
+
 TEST(ClipTester, JudgesWhatMediaHelperTells) {
     using Outcome = MediaHelper::Answers::Outcome;
     const MediaHelper::Answers none{.outcome = Outcome::noMedia};

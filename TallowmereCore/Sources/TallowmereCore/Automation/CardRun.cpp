@@ -9,6 +9,18 @@
 
 namespace {
 
+PipelineStage stageOf(JobPhase phase) {
+    switch (phase) {
+        case JobPhase::verifying:
+            return PipelineStage::verifying;
+        case JobPhase::secondRead:
+        case JobPhase::finalCheck:  // its last step: a card never seems to be copied again
+            return PipelineStage::secondRead;
+        default:
+            return PipelineStage::copying;
+    }
+}
+
 const LText disconnected{u"die Platte ist nicht mehr angeschlossen"_s, u"the drive is no longer connected"_s};
 
 bool hasCode(const QList<Issue>& issues, const char* code) {
@@ -188,12 +200,7 @@ void CardRun::copy() {
     engine.clock = context->clock;
     engine.patience = pipeline.patience;
     engine.onStateChange = [&](const JobState& state) { context->jobs->save(state, false); };
-    engine.onProgress = [&](const CopyProgress& progress) {
-        const PipelineStage stage = progress.phase == JobPhase::verifying    ? PipelineStage::verifying
-                                    : progress.phase == JobPhase::secondRead ? PipelineStage::secondRead
-                                                                             : PipelineStage::copying;
-        tell(stage, progress);
-    };
+    engine.onProgress = [&](const CopyProgress& progress) { tell(stageOf(progress.phase), progress); };
     engine.run(job);
     context->jobs->save(job, true);
     issues << job.issues;

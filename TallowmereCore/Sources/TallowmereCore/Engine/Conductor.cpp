@@ -14,6 +14,7 @@ Conductor::Phase::Phase(Conductor& conductor, JobPhase phase, quint64 bytesTotal
                         std::function<void(CopyProgress&)> count,
                         std::function<void(const CopyPlacePtr&)> onSilence)
     : conductor(conductor) {
+    conductor.hasBegun = true;
     conductor.progress = {};
     conductor.progress.phase = phase;
     conductor.progress.bytesTotal = bytesTotal;
@@ -30,7 +31,7 @@ Conductor::Phase::~Phase() {
 }
 
 void Conductor::report(bool hasNewFileCounts) {
-    if (!onProgress || (!hasNewFileCounts && !meter.isDue())) return;
+    if (!onProgress || !hasBegun || (!hasNewFileCounts && !meter.isDue())) return;
     if (count) count(progress);
     meter.complete(progress);
     onProgress(progress);

@@ -76,6 +76,7 @@ private:
 
     const std::function<void(const CopyProgress&)> onProgress;
     ProgressMeter meter;
+    bool hasBegun = false;  // before the first phase there is nothing to count, which would look like 100 %
     std::function<void(CopyProgress&)> count;
     std::function<void(const CopyPlacePtr&)> onSilence;
     bool watchesCard = true;

@@ -7,13 +7,6 @@
 #include "Support/Text.h"
 #include "Workflow/LocalReports.h"
 
-const QString Archive::folder = u"Archiv"_s;
-
-QString Archive::usualPlace(const VerifiedCopy& copy) {
-    const QString place = copy.pathInVolume.value_or(QString());
-    return Paths::below(place, folder).value_or(place);
-}
-
 bool Archive::Result::ok() const {
     return !isStopped &&
            std::ranges::all_of(lines, [](const Line& line) { return line.outcome.isOnTarget(); });

@@ -1,15 +1,11 @@
 #pragma once
 
+#include "Workflow/ArchiveFolder.h"
 #include "Workflow/BackupCopier.h"
 
 // The long-term archive of a production: one more proved copy of every card, with the reports, in a folder of
 // its own on the archive drive.
 namespace Archive {
-
-extern const QString folder;  // "Archiv"
-
-// Where a copy lies on its drive, and in the archive below that folder. Empty when it is not known.
-QString usualPlace(const VerifiedCopy& copy);
 
 struct Line {
     QString roll;

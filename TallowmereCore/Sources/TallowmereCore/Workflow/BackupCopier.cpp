@@ -7,7 +7,7 @@
 #include "Support/Paths.h"
 #include "Support/Text.h"
 #include "Volumes/VolumeFolder.h"
-#include "Workflow/Archive.h"
+#include "Workflow/ArchiveFolder.h"
 #include "Workflow/FurtherCopy.h"
 #include "Workflow/LocalReports.h"
 

@@ -14,7 +14,7 @@
 #include "Projects/FolderTemplate.h"
 #include "Support/Paths.h"
 #include "Volumes/VolumeFolder.h"
-#include "Workflow/Archive.h"
+#include "Workflow/ArchiveFolder.h"
 
 using Kind = BackupCopier::Outcome::Kind;
 
