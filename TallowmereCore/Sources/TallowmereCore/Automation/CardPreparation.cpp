@@ -102,6 +102,7 @@ void CardPreparation::prepare(const CardItemPtr& card) {
 
 void CardPreparation::cancel(const CardItemPtr& card) {
     stop(card);
+    board.notes(card).startWhenReady = false;
     board.change(card, [](CardState& state) {
         state.queued = false;
         if (!state.isFinished()) state.stage = PipelineStage::cancelled;
