@@ -99,7 +99,8 @@ Picture Pictures::find(int64_t time) {
         const bool isSure = picture.verdict == Verdict::good || standsAlone || keyFrames == 3;
         if (picture.verdict == Verdict::undecodable || from <= start || (!isLate && isSure)) {
             // The picture before or behind the wanted one is not the wanted one.
-            if (picture.verdict == Verdict::good && file.hasHole(stream)) picture.verdict = Verdict::damaged;
+            if (picture.verdict == Verdict::good && file.hasHole(stream, from))
+                picture.verdict = Verdict::damaged;
             return picture;
         }
         if (isNew) {
