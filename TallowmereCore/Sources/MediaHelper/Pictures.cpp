@@ -131,12 +131,15 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
     int64_t bestTime = AV_NOPTS_VALUE;
     int64_t brokenTime = AV_NOPTS_VALUE;  // of the last packet up to the wanted one that gave an error
     bool lostKeyFrame = false;
+    bool isCut = false;  // a packet was incomplete; what follows it may be missing
     const Frame frame(av_frame_alloc());
     const auto finish = [&] {
         // What could not be decoded after the best picture was the wanted one.
         const bool isLost =
             brokenTime != AV_NOPTS_VALUE && (bestTime == AV_NOPTS_VALUE || brokenTime > bestTime);
-        if (!best.frame || isLost || isMarkedDamaged(*best.frame)) best.verdict = Verdict::damaged;
+        const bool isMissing = isCut && best.frame && bestTime + 2 * frameDuration <= time;
+        if (!best.frame || isLost || isMissing || isMarkedDamaged(*best.frame))
+            best.verdict = Verdict::damaged;
         return std::move(best);
     };
     // Some decoders make up the pictures that others are built on, and say nothing of it.
@@ -150,6 +153,7 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
             continue;
         }
         if (packet && keyFrame == INT64_MAX && packet->dts != AV_NOPTS_VALUE) keyFrame = packet->dts;
+        isCut = isCut || (packet && (packet->flags & AV_PKT_FLAG_CORRUPT));
         // Long before the wanted picture only those count that others are built on.
         const bool isFar = packet && packet->pts != AV_NOPTS_VALUE && packet->pts < time - 8 * frameDuration;
         decoder->skip_frame = isFar ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;

@@ -129,6 +129,18 @@ TEST(ClipTester, FindsAnOverwrittenPartOfAnMXF) {
     }
 }
 
+TEST(ClipTester, FindsAnOverwrittenPartOfAnAVCHDClip) {
+    const TemporaryFolder folder;
+    TestClips::make(folder.path("good.mts"), inputs,
+                    "-c:v libx264 -flags +ildct+ilme -x264-params tff=1:bframes=3:keyint=50 -b:v 8M");
+    QByteArray content = TestFiles::read(folder.path("good.mts"));
+    const qsizetype size = content.size() / 4;
+    content.replace(content.size() / 2 - size / 2, size, TestFiles::content(size));
+    TestFiles::write(folder.path("broken.mts"), content);
+    EXPECT_EQ(reasons(ClipTester::test(folder.path("broken.mts"))),
+              QStringList{"middle frame cannot be decoded"});
+}
+
 // A clip that needs longer than its time has no verdict, and a broken one would go unnoticed.
 TEST(ClipTester, DamageInALongClipIsFoundSoon) {
     const TemporaryFolder folder;
