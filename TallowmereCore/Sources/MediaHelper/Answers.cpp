@@ -9,5 +9,5 @@ void writeLine(const nlohmann::json& line) {
 }
 
 void writeBytes(const void* data, size_t size) {
-    if (std::fwrite(data, 1, size, stdout) != size || std::fflush(stdout) != 0) std::_Exit(0);
+    if ((size > 0 && std::fwrite(data, 1, size, stdout) != size) || std::fflush(stdout) != 0) std::_Exit(0);
 }

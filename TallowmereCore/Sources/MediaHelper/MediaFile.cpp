@@ -140,18 +140,21 @@ void MediaFile::followItems(const AVPacket* packet) {
     }
 }
 
-bool MediaFile::hasHole(const AVStream& selected) {
-    // Without an index, a place is only guessed and lies in the middle of an item.
-    return hole && (*hole != selectedPlace || isIndexExact(selected));
-}
-
-bool MediaFile::isIndexExact(const AVStream& stream) {
-    const int64_t first = stream.start_time == AV_NOPTS_VALUE ? 0 : stream.start_time;
-    select(stream, first);
-    const int64_t start = selectedPlace;
-    for (int part = 1; part < 8; ++part) {
-        select(stream, first + stream.duration / 8 * part);
-        if (selectedPlace > start && itemEnd(selectedPlace)) return true;
+bool MediaFile::hasHole(const AVStream& selected, int64_t time) {
+    if (!hole || *hole != selectedPlace) return hole.has_value();
+    // There was none where the index said. But it may be wrong, and without one the place was only guessed:
+    // the items before it tell.
+    const int64_t wanted = selectedPlace;
+    const auto second = int64_t(1 / av_q2d(selected.time_base));
+    for (const int64_t back : {second, 4 * second, 16 * second, 64 * second}) {
+        select(selected, std::max(time - back, selected.start_time));
+        if (selectedPlace >= wanted || !itemEnd(selectedPlace)) continue;
+        for (int64_t place = selectedPlace; place <= wanted;) {
+            const auto end = itemEnd(place);
+            if (!end) return true;
+            place = *end;
+        }
+        return false;
     }
     return false;
 }

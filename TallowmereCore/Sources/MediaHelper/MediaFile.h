@@ -56,9 +56,10 @@ public:
     bool select(const AVStream& stream, int64_t time);
     // The next packet of what is selected; none at the end.
     Packet next();
-    // Whether a part of the file was overwritten between the place that was selected and the last packet. In
-    // MXF, FFmpeg goes on behind such a part as if nothing had been there.
-    bool hasHole(const AVStream& selected);
+    // Whether a part of the file was overwritten between the time that was selected and the last packet. In
+    // MXF, FFmpeg goes on behind such a part as if nothing had been there. The next packet is another one
+    // then.
+    bool hasHole(const AVStream& selected, int64_t time);
 
     // Throws when something could not be read: what looks damaged may be whole.
     void requireReadable() const;
@@ -72,7 +73,6 @@ private:
     static int64_t seek(void* self, int64_t offset, int whence);
     std::optional<int64_t> itemEnd(int64_t place) const;
     void followItems(const AVPacket* packet);
-    bool isIndexExact(const AVStream& stream);
 
     struct Descriptor {
         int fd = -1;

@@ -77,22 +77,38 @@ Verdict Pictures::verdictAt(double fraction) {
 }
 
 // A seek can end too late: at a later key frame, or at one whose first pictures need earlier ones. Then it
-// has to begin earlier.
+// has to begin earlier. A picture that comes out damaged from three key frames is damaged: going back to the
+// start of a long clip would take longer than anybody waits.
 Picture Pictures::find(int64_t time) {
     if (!decoder) return {Verdict::undecodable, nullptr};
     const AVCodecDescriptor* codec = avcodec_descriptor_get(stream.codecpar->codec_id);
     const bool standsAlone = codec && (codec->props & AV_CODEC_PROP_INTRA_ONLY);
     const auto second = int64_t(1 / av_q2d(stream.time_base));
-    for (int64_t back = 0;; back = back ? back * 4 : second) {
-        const int64_t from = back > 64 * second ? start : std::max(start, time - back);
+    int64_t damagedFrom = INT64_MAX;  // the earliest key frame that led to a damaged picture
+    int keyFrames = 0;                // of which there were so many
+    int64_t back = second;
+    for (int64_t from = std::max(start, time);;) {
         bool isLate = false;
         Picture picture = decodeFrom(from, time, isLate);
         file.requireReadable();
-        const bool isFinal = picture.verdict == Verdict::undecodable || from <= start;
-        if (!isFinal && (isLate || (picture.verdict != Verdict::good && !standsAlone))) continue;
-        // The picture before or behind the wanted one is not the wanted one.
-        if (picture.verdict == Verdict::good && file.hasHole(stream)) picture.verdict = Verdict::damaged;
-        return picture;
+        const bool isNew = !isLate && picture.verdict == Verdict::damaged && keyFrame < damagedFrom;
+        if (isNew) {
+            damagedFrom = keyFrame;
+            ++keyFrames;
+        }
+        const bool isSure = picture.verdict == Verdict::good || standsAlone || keyFrames == 3;
+        if (picture.verdict == Verdict::undecodable || from <= start || (!isLate && isSure)) {
+            // The picture before or behind the wanted one is not the wanted one.
+            if (picture.verdict == Verdict::good && file.hasHole(stream, from))
+                picture.verdict = Verdict::damaged;
+            return picture;
+        }
+        if (isNew) {
+            from = std::max(start, damagedFrom - 1);
+        } else {
+            from = back > 64 * second ? start : std::max(start, std::min(from, time - back));
+            back *= 4;
+        }
     }
 }
 
@@ -104,6 +120,7 @@ int64_t Pictures::shownAt(const AVFrame& frame, int64_t previous) const {
 // Decodes until the picture that is shown at a time is known. Late: the first picture comes after it.
 Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
     avcodec_flush_buffers(decoder.get());
+    keyFrame = INT64_MAX;
     // In some formats a seek to the very start ends at the second key frame, in others nothing lies before
     // it.
     const auto second = int64_t(1 / av_q2d(stream.time_base));
@@ -114,12 +131,15 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
     int64_t bestTime = AV_NOPTS_VALUE;
     int64_t brokenTime = AV_NOPTS_VALUE;  // of the last packet up to the wanted one that gave an error
     bool lostKeyFrame = false;
+    bool isCut = false;  // a packet was incomplete; what follows it may be missing
     const Frame frame(av_frame_alloc());
     const auto finish = [&] {
         // What could not be decoded after the best picture was the wanted one.
         const bool isLost =
             brokenTime != AV_NOPTS_VALUE && (bestTime == AV_NOPTS_VALUE || brokenTime > bestTime);
-        if (!best.frame || isLost || isMarkedDamaged(*best.frame)) best.verdict = Verdict::damaged;
+        const bool isMissing = isCut && best.frame && bestTime + 2 * frameDuration <= time;
+        if (!best.frame || isLost || isMissing || isMarkedDamaged(*best.frame))
+            best.verdict = Verdict::damaged;
         return std::move(best);
     };
     // Some decoders make up the pictures that others are built on, and say nothing of it.
@@ -132,6 +152,8 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
             if (isLate) return best;
             continue;
         }
+        if (packet && keyFrame == INT64_MAX && packet->dts != AV_NOPTS_VALUE) keyFrame = packet->dts;
+        isCut = isCut || (packet && (packet->flags & AV_PKT_FLAG_CORRUPT));
         // Long before the wanted picture only those count that others are built on.
         const bool isFar = packet && packet->pts != AV_NOPTS_VALUE && packet->pts < time - 8 * frameDuration;
         decoder->skip_frame = isFar ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;

@@ -34,6 +34,7 @@ private:
     AVStream& stream;
     const Decoder decoder;
     int64_t start, duration, frameDuration;  // in the track's own units
+    int64_t keyFrame = INT64_MAX;  // where the last decoding began, in decoding order; the maximum: unknown
     std::map<double, Verdict> known;
 };
 

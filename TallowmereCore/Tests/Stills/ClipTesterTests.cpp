@@ -6,6 +6,7 @@
 #include <QtEndian>
 
 #include "Kit/Eventually.h"
+#include "Kit/ProcessorTime.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestClips.h"
 #include "Kit/TestDrive.h"
@@ -126,6 +127,36 @@ TEST(ClipTester, FindsAnOverwrittenPartOfAnMXF) {
         TestFiles::write(folder.path("searched.mxf"), searched);
         EXPECT_EQ(ClipTester::test(folder.path("searched.mxf"))->status, ClipTestStatus::ok) << codec;
     }
+}
+
+TEST(ClipTester, FindsAnOverwrittenPartOfAnAVCHDClip) {
+    const TemporaryFolder folder;
+    TestClips::make(folder.path("good.mts"), inputs,
+                    "-c:v libx264 -flags +ildct+ilme -x264-params tff=1:bframes=3:keyint=50 -b:v 8M");
+    QByteArray content = TestFiles::read(folder.path("good.mts"));
+    const qsizetype size = content.size() / 4;
+    content.replace(content.size() / 2 - size / 2, size, TestFiles::content(size));
+    TestFiles::write(folder.path("broken.mts"), content);
+    EXPECT_EQ(reasons(ClipTester::test(folder.path("broken.mts"))),
+              QStringList{"middle frame cannot be decoded"});
+}
+
+// A clip that needs longer than its time has no verdict, and a broken one would go unnoticed.
+TEST(ClipTester, DamageInALongClipIsFoundSoon) {
+    const TemporaryFolder folder;
+    const QString good = folder.path("good.mp4"), broken = folder.path("broken.mp4");
+    TestClips::make(folder.path("part.mp4"), "-f lavfi -i testsrc2=s=640x360:r=25:d=4",
+                    "-c:v libx264 -preset ultrafast -g 25 -bf 2");
+    TestClips::make(good, "-stream_loop 100 -i " + folder.path("part.mp4"), "-c copy");
+    QByteArray content = TestFiles::read(good);
+    content.replace(content.size() / 2 - 100'000, 200'000, TestFiles::content(200'000));
+    TestFiles::write(broken, content);
+
+    const double start = processorTime();
+    EXPECT_EQ(ClipTester::test(good, {}, {}, true)->status, ClipTestStatus::ok);
+    const double middle = processorTime();
+    EXPECT_EQ(reasons(ClipTester::test(broken)), QStringList{"middle frame cannot be decoded"});
+    EXPECT_LT(processorTime() - middle, (middle - start) / 5);  // the whole clip takes that long
 }
 
 TEST(ClipTester, JudgesWhatMediaHelperTells) {
