@@ -24,8 +24,6 @@ signals:
 private:
     CardFactRow* makeFact(CardDetails::Fact::Id id);
 
-    QWidget* reading;
-    QWidget* content;
     QVBoxLayout* facts;
     WidgetList<CardFactRow, CardDetails::Fact> factList;
     QVBoxLayout* issues;

@@ -76,7 +76,6 @@ std::optional<qint64> wholeNumber(const QString& text) {
 
 CardDetails cardDetails(const CardState& card, const GlobalSettings& global,
                         const QStringList& lockTestedModels) {
-    if (!card.prepared) return {.isReading = true};
     const CardPlan& plan = card.prepared->plan;
     // While it is planned again after an edit, the fields stay: somebody may be typing in the next one.
     const bool waits = card.stage <= PipelineStage::waiting;

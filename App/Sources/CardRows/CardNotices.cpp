@@ -7,7 +7,7 @@
 
 namespace {
 
-enum Id { stall, message, writable, history, launch, search };
+enum Id { reading, stall, message, writable, history, launch, search };
 
 bool waitsForStart(const CardState& card) {
     return card.stage == PipelineStage::waiting && !card.queued;
@@ -72,6 +72,11 @@ std::optional<Notice> ofHistory(const CardState& card) {
 
 QList<Notice> cardNotices(const CardState& card, Date now) {
     QList<Notice> notices;
+    if (card.stage == PipelineStage::detected && !card.prepared)
+        notices << Notice{.id = reading,
+                          .text = ui(u"Karte wird gelesen …"_s, u"Reading card …"_s),
+                          .isWorking = true,
+                          .font = DS::body};
     if (const auto notice = ofStall(card, now)) notices << *notice;
     if (card.message && !card.result)
         notices << Notice{

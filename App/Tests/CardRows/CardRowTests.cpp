@@ -64,9 +64,10 @@ TEST_F(CardRowTests, ShowsACardThatIsNotReadYet) {
     EXPECT_EQ(content().roll, u"–"_s);
     EXPECT_EQ(content().camera, QString());
     EXPECT_EQ(content().volume, u"FX3_B"_s);
-    EXPECT_TRUE(content().facts.isEmpty() && content().details->isReading && !content().progress);
+    EXPECT_TRUE(content().facts.isEmpty() && !content().details && !content().progress);
+    EXPECT_EQ(notices(), QStringList{u"Reading card …"_s});
     card.stage = Stage::failed;  // it never could be read
-    EXPECT_FALSE(content().details);
+    EXPECT_EQ(notices(), QStringList());
 }
 
 TEST_F(CardRowTests, OffersWhatCanBeDoneNow) {
