@@ -13,7 +13,6 @@ CardDetailPanel::CardDetailPanel()
       factList(facts, [this](const Fact& fact) { return makeFact(Fact::Id(fact.id)); }),
       issues(new QVBoxLayout),
       issueList(issues, [](const Issue&) { return new WarningRow; }),
-      unknownCamera(new Label(DS::body, DS::warn, Label::Fit::wrapped)),
       options(new QWidget),
       lock(new Switch(ui(u"Karte sperren"_s, u"Lock card"_s))),
       lockWarning(new Label(DS::caption, DS::warn, Label::Fit::wrapped)),
@@ -25,7 +24,6 @@ CardDetailPanel::CardDetailPanel()
     column->addLayout(facts);
     issues->setSpacing(4);
     column->addLayout(issues);
-    column->addWidget(unknownCamera);
     column->addWidget(options);
     auto* switches = new FlowLayout(16, 8);
     options->setLayout(switches);
@@ -55,7 +53,6 @@ CardFactRow* CardDetailPanel::makeFact(Fact::Id id) {
 void CardDetailPanel::display(const CardDetails& details) {
     factList.display(details.facts);
     issueList.display(details.issues);
-    unknownCamera->display(details.unknownCamera);
     options->setVisible(details.options.has_value());
     if (!details.options) return;
     lock->setChecked(details.options->lock);

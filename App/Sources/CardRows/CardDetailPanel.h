@@ -28,7 +28,6 @@ private:
     WidgetList<CardFactRow, CardDetails::Fact> factList;
     QVBoxLayout* issues;
     WidgetList<WarningRow, Issue> issueList;
-    Label* unknownCamera;
     QWidget* options;
     Switch* lock;
     Label* lockWarning;

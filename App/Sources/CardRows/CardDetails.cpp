@@ -82,9 +82,6 @@ CardDetails cardDetails(const CardState& card, const GlobalSettings& global,
     CardDetails details{.facts = facts(card, waits && !card.queued)};
     for (const Issue& issue : plan.issues + card.prepared->preflight.issues)
         if (issue.severity != Severity::info) details.issues << issue;
-    if (plan.unknownCamera)
-        details.unknownCamera = ui(u"Unbekannte Karte: Kamera und Rolle prüfen, dann starten."_s,
-                                   u"Unknown card: check camera and roll, then start."_s);
     if (!waits) return details;
 
     CardDetails::Options options{.lock = card.options.lockCard.value_or(global.lockCards),

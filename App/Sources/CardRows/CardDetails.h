@@ -26,7 +26,6 @@ struct CardDetails {
 
     QList<Fact> facts;
     QList<Issue> issues;
-    QString unknownCamera;
     std::optional<Options> options;  // only while they can still be changed
 };
 CardDetails cardDetails(const CardState& card, const GlobalSettings& global,

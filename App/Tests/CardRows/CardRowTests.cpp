@@ -70,6 +70,15 @@ TEST_F(CardRowTests, ShowsACardThatIsNotReadYet) {
     EXPECT_EQ(notices(), QStringList());
 }
 
+TEST_F(CardRowTests, SaysWhyAnUnknownCardDoesNotStart) {
+    EXPECT_EQ(notices(), QStringList());
+    card.prepared->plan.unknownCamera = true;
+    const QStringList unknown{u"Unknown card: check camera and roll, then start."_s};
+    EXPECT_EQ(notices(), unknown);
+    card.queued = true;  // the user has started it
+    EXPECT_EQ(notices(), QStringList());
+}
+
 TEST_F(CardRowTests, OffersWhatCanBeDoneNow) {
     EXPECT_EQ(buttons(), QStringList({u"Don't copy"_s, u"Start now"_s}));
     card.checkingExisting = 0.995;
