@@ -90,6 +90,10 @@ DoneRowContent doneRow(const DoneRowState& state) {
         record.status != CardStatus::verified && !record.jobIDs.isEmpty() && state.isCardInserted;
     if (const auto reason = record.notSafeReason(); reason && state.state.kind != CardVisualState::safe)
         content.reason = reason->current();
+    else if (state.state.kind == CardVisualState::error)
+        content.reason = ui(
+            u"Die Karte war wieder eingesteckt und kann mehr enthalten, als gesichert ist. Bitte noch einmal einstecken und kopieren."_s,
+            u"The card was inserted again and may hold more than was backed up. Please insert it once more and copy it."_s);
     for (const Issue& issue : record.issues) {
         if (issue.severity != Severity::info) content.issues << issue;
         if (issue.isOpen()) content.needsAttention = true;

@@ -49,6 +49,8 @@ bool says(const QWidget& window, const QString& beginning) {
 
 TEST_F(DoneRowTests, SaysWhyACardIsNotSafe) {
     EXPECT_TRUE(content().reason.isEmpty() && !content().needsAttention);
+    state.state = {CardVisualState::error};  // the backup is safe, but the card came back with more
+    EXPECT_TRUE(doneRow(state).reason.startsWith(u"The card was inserted again"_s));
     EXPECT_EQ(content().size, u"38 Clips · 187.3 GB"_s);
 
     record.issues = {Issue(Severity::info, u"a"_s, {}), Issue(Severity::warning, u"b"_s, {}, {}, true)};
