@@ -47,6 +47,14 @@ bool says(const QWidget& window, const QString& beginning) {
 
 }  // namespace
 
+TEST_F(DoneRowTests, ListsAFewOfManyIssuesAndAllThatWaitForAnAnswer) {
+    for (int file = 0; file < 600; ++file) record.issues << Issue(Severity::error, u"source-read"_s, {});
+    for (int clip = 0; clip < 9; ++clip)
+        record.issues << Issue(Severity::warning, u"clip-gap"_s, {}, {}, true);
+    EXPECT_EQ(content().issues.size(), 12);
+    EXPECT_EQ(content().moreIssues, u"and 597 more"_s);
+}
+
 TEST_F(DoneRowTests, SaysWhyACardIsNotSafe) {
     EXPECT_TRUE(content().reason.isEmpty() && !content().needsAttention);
     state.state = {CardVisualState::error};  // the backup is safe, but the card came back with more
