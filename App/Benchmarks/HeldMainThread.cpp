@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QDeadlineTimer>
 #include <QProcess>
+#include <QTimer>
 #include <cstdio>
 
 #include "Automation/TestProfile.h"
@@ -14,6 +15,7 @@
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
+#include "Kit/TestProduction.h"
 #include "Platform/Host.h"
 #include "Shell/Shell.h"
 
@@ -36,12 +38,15 @@ public:
     bool notify(QObject* receiver, QEvent* event) override {
         if (!measures || isInside) return QApplication::notify(receiver, event);
         isInside = true;
-        const QByteArray name = receiver->metaObject()->className();
+        QByteArray name = receiver->metaObject()->className();
+        if (receiver->parent()) name += QByteArray(" of ") + receiver->parent()->metaObject()->className();
         const int type = event->type();
         const auto start = std::chrono::steady_clock::now();
         const Milliseconds workBefore = workOfThisThread();
         const bool result = QApplication::notify(receiver, event);
         const Milliseconds time = std::chrono::steady_clock::now() - start;
+        if (time > 20ms && qEnvironmentVariableIsSet("ALL"))
+            std::printf("%6.1f ms: %s, event %d\n", time.count(), name.constData(), type);
         if (time > longest) {
             longest = time;
             work = workOfThisThread() - workBefore;
@@ -98,7 +103,9 @@ void fillHistory(AppModel& model, int count) {
 template <class Condition>
 bool comes(Condition holds, std::chrono::seconds limit) {
     const QDeadlineTimer deadline(limit);
-    while (!holds() && !deadline.hasExpired()) QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+    QTimer clock;
+    clock.start(50ms);
+    while (!holds() && !deadline.hasExpired()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     return holds();
 }
 
@@ -111,9 +118,9 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     TestDrive card({.name = u"A001"_s, .size = 600 << 20});
     QList<TestFile> files;
     for (int number = 1; number <= 200; ++number)
-        files << TestFile{.path = u"XDROOT/Clip/A001C%1_260301AB.MXF"_s.arg(number, 3, 10, QChar(u'0')),
-                          .size = 2'000'000,
-                          .seed = quint64(number)};
+        files << TestFile{
+            .path = u"XDROOT/General/%1.BIN"_s.arg(number), .size = 2'000'000, .seed = quint64(number)};
+    TestProduction::shoot(card.path(), u"A001C001_260301AB"_s);
     TestFiles::make(card.path(), files);
     card.eject();
 
@@ -144,7 +151,12 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     if (withHangingDrive) two.faults().heal();
     std::printf("%5d cards%s: %5.1f ms (%.1f ms of work) in %s%s\n", cards,
                 withHangingDrive ? ", a drive hangs" : "", app.longest.count(), app.work.count(),
-                app.where.constData(), isDone || withHangingDrive ? "" : "; the copy did not end");
+                app.where.constData(), isDone ? "" : "; the copy has not ended");
+    if (isDone && !(item()->state().result && item()->state().result->record.safeToFormat()))
+        std::printf("The card is not safe: %s\n",
+                    qPrintable(item()->state().result
+                                   ? item()->state().result->record.notSafeReason().value_or(LText()).en
+                                   : item()->state().message.value_or(LText()).en));
     std::fflush(stdout);
     return 0;
 }

@@ -101,7 +101,8 @@ void CardRow::display(const CardRowContent& content) {
     existingFolder->setVisible(content.existingFolder.has_value());
     countdownText->display(content.countdown);
     countdown->setVisible(!content.countdown.isEmpty());
-    if (content.details) detailPanel->display(*content.details);
+    // Closed details are not built: a damaged card has hundreds of notices.
+    if (isExpanded && content.details) detailPanel->display(*content.details);
     details->setVisible(isExpanded && content.details);
     buttonList.display(content.buttons);
     actions->setVisible(!content.buttons.isEmpty());

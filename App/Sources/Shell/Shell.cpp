@@ -7,6 +7,7 @@
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
 #include "Shell/MenuActions.h"
+#include "Shell/Pages.h"
 #include "Shell/QuitQuestion.h"
 
 namespace {

@@ -6,7 +6,6 @@
 #include "Model/SidebarItem.h"
 #include "Support/LText.h"
 
-class AppModel;
 class QWidget;
 
 // One screen, as the main window knows it. It is made when it is first chosen, and stays.
@@ -16,6 +15,3 @@ struct Page {
     Symbol symbol;
     std::function<QWidget*()> make;
 };
-
-// The table of all screens that exist (Pages.cpp): whoever writes one adds its line there.
-QList<Page> pages(AppModel& model);

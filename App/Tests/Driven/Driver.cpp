@@ -94,8 +94,11 @@ private:
         if (command == u"opened"_s) return opened.toStdString();
         QWidget* window = front();
         QWidget* focus = QApplication::focusWidget();
-        // A new dialog has the keys a moment later.
-        if (!window || (focus && focus->window() != window)) return false;
+        if (!window) return false;
+        if (!window->isActiveWindow()) {
+            window->activateWindow();  // as the desktop does when a dialog closes
+            return false;              // it has the keys a moment later
+        }
         if (!focus) focus = window;
         if (command == u"type"_s) QTest::keyClicks(focus, argument);
         if (command == u"key"_s) QTest::keySequence(focus, QKeySequence(argument));

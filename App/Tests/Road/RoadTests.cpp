@@ -34,17 +34,22 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     TestDrive one({.name = "FILM_A", .size = 4LL << 30, .faulty = true});
     TestDrive two({.name = "FILM_B", .size = 4LL << 30});
     SEES("Insert a card. Vasterline does the rest.");
-    std::this_thread::sleep_for(
-        20s);  // until then a card counts as forgotten in its reader, and waits for a click
+    // Until then a card counts as forgotten in its reader, and waits for a click.
+    std::this_thread::sleep_for(20s);
     card.connect();
     CLICKS("Later");  // the day plan can wait
     SEES("Starts in");
+    ASSERT_TRUE(app.press("Escape"));
+    SEES("Waiting");
     one.faults().strike(Fault::Hang, Transfer::Write, TestFiles::bytesAt(notes, 10'000'000), 1);
     ASSERT_TRUE(app.press("Return"));
     ASSERT_TRUE(one.faults().waitUntilStruck());
     SEES("Copying");
-    EXPECT_EQ(QProcess::execute(DrivenApp::program(), QStringList()),
-              0);  // a second start only raises the window
+    ASSERT_TRUE(app.press("Ctrl+Q"));
+    SEES("A copy is still running.");
+    CLICKS("Keep running");
+    // A second start only raises the window.
+    EXPECT_EQ(QProcess::execute(DrivenApp::program(), QStringList()), 0);
 
     app.kill();
     one.faults().heal();

@@ -134,7 +134,7 @@ struct DiskWatcher::State : std::enable_shared_from_this<State> {
         // It is mounted as before. Unless the watch has seen it unmounted, nobody else tells.
         {
             const std::lock_guard guard(lock);
-            if (!known[disk.name].mountPath) return;
+            if (!known.value(disk.name).mountPath) return;
         }
         const auto now = disks->describe(disk.name);
         if (now && now->mountPath && now->medium == disk.medium) callbacks.mounted(*now);

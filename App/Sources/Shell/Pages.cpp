@@ -1,5 +1,6 @@
+#include "Shell/Pages.h"
+
 #include "Today/LiveTodayPage.h"
-#include "Window/Page.h"
 
 QList<Page> pages(AppModel& model) {
     return {
