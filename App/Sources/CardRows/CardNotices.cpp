@@ -15,7 +15,7 @@ bool waitsForStart(const CardState& card) {
 
 // It never starts by itself, and only the user knows what it is.
 bool isUnknown(const CardState& card) {
-    if (!card.prepared || !waitsForStart(card) || card.knownBackup()) return false;
+    if (!card.prepared || !waitsForStart(card) || card.prepared->plan.previous) return false;
     const CardPlan& plan = card.prepared->plan;
     return plan.unknownCamera || (!plan.autoStart && !plan.existingRoll);
 }
