@@ -112,7 +112,9 @@ DoneRowContent doneRow(const DoneRowState& state) {
             u"Die Karte war wieder eingesteckt und kann mehr enthalten, als gesichert ist. Bitte noch einmal einstecken und kopieren."_s,
             u"The card was inserted again and may hold more than was backed up. Please insert it once more and copy it."_s);
     listIssues(record.issues, content);
-    if (state.state.kind == CardVisualState::error) content.needsAttention = true;
+    // “Backed up” alone would hide that there is only one copy.
+    if (state.state.kind == CardVisualState::error || state.state.kind == CardVisualState::warning)
+        content.needsAttention = true;
     return content;
 }
 

@@ -68,6 +68,10 @@ TEST_F(DoneRowTests, SaysWhyACardIsNotSafe) {
     record.issues.last().acknowledgedAt = currentDate();
     EXPECT_FALSE(content().needsAttention);
 
+    record.copies.removeLast();  // “backed up”, but only once
+    EXPECT_EQ(content().reason, u"only 1 of 2 copies verified"_s);
+    EXPECT_TRUE(content().needsAttention);
+
     stopCopy();
     EXPECT_TRUE(content().needsAttention && content().size.isEmpty() && !content().noReport.isEmpty());
     EXPECT_FALSE(content().canRemove);
