@@ -142,7 +142,6 @@ QWidget* whileCopying() {
 
 QWidget* withDetails() {
     auto* rows = new Rows;
-    rows->add(SampleCards::inserted(), true);
     GlobalSettings locks;
     locks.lockCards = true;
     rows->add(with(SampleCards::waiting(u"X001"_s),

@@ -71,6 +71,15 @@ QWidget* folded() {
                .isCardInserted = true});
     rows->add({.record = stopped(), .state = {CardVisualState::known}, .laterRoll = u"B004"_s});
     rows->add({.record = SampleCards::done(u"A001"_s)})->noteReport(false);
+    rows->add({.record = SampleCards::done(u"A006"_s), .state = {CardVisualState::error}});
+    rows->add({.record = with(stopped(), [](CardRecord& card) {  // pulled
+                   for (int clip = 10; clip < 99; ++clip) {
+                       const QString path = u"PRIVATE/M4ROOT/CLIP/C00%1.MP4"_s.arg(clip);
+                       card.issues << Issue(
+                           Severity::error, u"source-read"_s,
+                           text(u"Quelle nicht lesbar: %1"_s, u"Cannot read source: %1"_s, path));
+                   }
+               })});
     return rows;
 }
 

@@ -60,6 +60,7 @@ CardState SampleCards::waiting(const QString& roll) {
     plan.model = u"ILME-FX3"_s;
     plan.roll = roll;
     plan.rollComponents = {u"Northern Light"_s, u"DT04_20261231"_s, plan.cameraName, roll};
+    plan.autoStart = true;
     return card;
 }
 

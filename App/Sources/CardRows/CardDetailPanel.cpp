@@ -4,43 +4,26 @@
 #include "Design/FlowLayout.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
-#include "Design/Spinner.h"
 #include "Design/Switch.h"
 
 using Fact = CardDetails::Fact;
 
 CardDetailPanel::CardDetailPanel()
-    : reading(new QWidget),
-      content(new QWidget),
-      facts(new QVBoxLayout),
+    : facts(new QVBoxLayout),
       factList(facts, [this](const Fact& fact) { return makeFact(Fact::Id(fact.id)); }),
       issues(new QVBoxLayout),
       issueList(issues, [](const Issue&) { return new WarningRow; }),
-      unknownCamera(new Label(DS::body, DS::warn, Label::Fit::wrapped)),
       options(new QWidget),
       lock(new Switch(ui(u"Karte sperren"_s, u"Lock card"_s))),
       lockWarning(new Label(DS::caption, DS::warn, Label::Fit::wrapped)),
       eject(new Switch(ui(u"Auswerfen, wenn sicher"_s, u"Eject when safe"_s))) {
-    auto* whole = new QVBoxLayout(this);
-    whole->setContentsMargins(0, 0, 0, 0);
-    whole->addWidget(reading);
-    whole->addWidget(content);
-
-    auto* readingRow = new QHBoxLayout(reading);
-    readingRow->setContentsMargins(0, 0, 0, 0);
-    readingRow->addWidget(new Spinner);
-    readingRow->addWidget(
-        new Label(ui(u"Karte wird gelesen …"_s, u"Reading card …"_s), DS::body, DS::textSecondary));
-    readingRow->addStretch();
-
-    auto* column = new QVBoxLayout(content);
+    auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(12);
     facts->setSpacing(8);
     column->addLayout(facts);
     issues->setSpacing(4);
     column->addLayout(issues);
-    column->addWidget(unknownCamera);
     column->addWidget(options);
     auto* switches = new FlowLayout(16, 8);
     options->setLayout(switches);
@@ -68,11 +51,8 @@ CardFactRow* CardDetailPanel::makeFact(Fact::Id id) {
 }
 
 void CardDetailPanel::display(const CardDetails& details) {
-    reading->setVisible(details.isReading);
-    content->setVisible(!details.isReading);
     factList.display(details.facts);
     issueList.display(details.issues);
-    unknownCamera->display(details.unknownCamera);
     options->setVisible(details.options.has_value());
     if (!details.options) return;
     lock->setChecked(details.options->lock);

@@ -24,13 +24,10 @@ signals:
 private:
     CardFactRow* makeFact(CardDetails::Fact::Id id);
 
-    QWidget* reading;
-    QWidget* content;
     QVBoxLayout* facts;
     WidgetList<CardFactRow, CardDetails::Fact> factList;
     QVBoxLayout* issues;
     WidgetList<WarningRow, Issue> issueList;
-    Label* unknownCamera;
     QWidget* options;
     Switch* lock;
     Label* lockWarning;

@@ -76,16 +76,12 @@ std::optional<qint64> wholeNumber(const QString& text) {
 
 CardDetails cardDetails(const CardState& card, const GlobalSettings& global,
                         const QStringList& lockTestedModels) {
-    if (!card.prepared) return {.isReading = true};
     const CardPlan& plan = card.prepared->plan;
     // While it is planned again after an edit, the fields stay: somebody may be typing in the next one.
     const bool waits = card.stage <= PipelineStage::waiting;
     CardDetails details{.facts = facts(card, waits && !card.queued)};
     for (const Issue& issue : plan.issues + card.prepared->preflight.issues)
         if (issue.severity != Severity::info) details.issues << issue;
-    if (plan.unknownCamera)
-        details.unknownCamera = ui(u"Unbekannte Karte: Kamera und Rolle prüfen, dann starten."_s,
-                                   u"Unknown card: check camera and roll, then start."_s);
     if (!waits) return details;
 
     CardDetails::Options options{.lock = card.options.lockCard.value_or(global.lockCards),

@@ -3,7 +3,7 @@
 #include "Automation/CardItem.h"
 #include "Planning/GlobalSettings.h"
 
-// Everything that the plan knows about a card.
+// Everything that the plan knows about a card: only for one that is prepared.
 struct CardDetails {
     struct Fact {
         enum Id { card, camera, roll, day, clips, format, colours, history, destination };
@@ -24,10 +24,8 @@ struct CardDetails {
         bool operator==(const Options&) const = default;
     };
 
-    bool isReading = false;  // nothing is known yet
     QList<Fact> facts;
     QList<Issue> issues;
-    QString unknownCamera;
     std::optional<Options> options;  // only while they can still be changed
 };
 CardDetails cardDetails(const CardState& card, const GlobalSettings& global,

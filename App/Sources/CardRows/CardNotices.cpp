@@ -7,10 +7,17 @@
 
 namespace {
 
-enum Id { stall, message, writable, history, launch, search };
+enum Id { reading, stall, message, writable, history, launch, unknown, search };
 
 bool waitsForStart(const CardState& card) {
     return card.stage == PipelineStage::waiting && !card.queued;
+}
+
+// It never starts by itself, and only the user knows what it is.
+bool isUnknown(const CardState& card) {
+    if (!card.prepared || !waitsForStart(card) || card.prepared->plan.previous) return false;
+    const CardPlan& plan = card.prepared->plan;
+    return plan.unknownCamera || (!plan.autoStart && !plan.existingRoll);
 }
 
 std::optional<Notice> ofStall(const CardState& card, Date now) {
@@ -72,6 +79,11 @@ std::optional<Notice> ofHistory(const CardState& card) {
 
 QList<Notice> cardNotices(const CardState& card, Date now) {
     QList<Notice> notices;
+    if (card.stage == PipelineStage::detected && !card.prepared)
+        notices << Notice{.id = reading,
+                          .text = ui(u"Karte wird gelesen …"_s, u"Reading card …"_s),
+                          .isWorking = true,
+                          .font = DS::body};
     if (const auto notice = ofStall(card, now)) notices << *notice;
     if (card.message && !card.result)
         notices << Notice{
@@ -96,6 +108,13 @@ QList<Notice> cardNotices(const CardState& card, Date now) {
                 u"This card was inserted before Vasterline started. It only starts on click."_s),
             .symbol = Symbol::info,
             .color = DS::warn};
+    if (isUnknown(card))
+        notices << Notice{.id = unknown,
+                          .text = ui(u"Unbekannte Karte: Kamera und Rolle prüfen, dann starten."_s,
+                                     u"Unknown card: check camera and roll, then start."_s),
+                          .symbol = Symbol::unknown,
+                          .color = DS::warn,
+                          .font = DS::body};
     if (card.checkingExisting)
         notices << Notice{
             .id = search,

@@ -31,6 +31,7 @@ CardRowContent cardRow(const CardRowState& state) {
         content.kind = symbolOf(plan.card.kind);
         content.camera = cameraLine(card.cameraName(), plan.model);
         content.facts = factsOf(*card.prepared);
+        content.details = cardDetails(card, state.global, state.lockTestedModels);
     }
     content.headline = u"%1, %2, %3"_s.arg(content.roll, card.cameraName(), content.state.word());
     content.progress = copyBars(card, state.volumes);
@@ -39,8 +40,6 @@ CardRowContent cardRow(const CardRowState& state) {
     content.existingFolder = existingFolder(card);
     if (card.countdown && card.stage == PipelineStage::waiting)
         content.countdown = ui(u"Kopie startet in %1 s"_s, u"Copy starts in %1 s"_s, *card.countdown);
-    if (card.prepared || !card.isFinished())
-        content.details = cardDetails(card, state.global, state.lockTestedModels);
     content.buttons = cardButtons(card);
     return content;
 }

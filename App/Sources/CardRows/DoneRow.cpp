@@ -35,7 +35,8 @@ DoneRow::DoneRow()
       attention(new QWidget),
       reason(new Label(DS::body, DS::textPrimary, Label::Fit::wrapped)),
       issues(new QVBoxLayout),
-      issueList(issues, [this](const Issue&) { return makeIssue(); }) {
+      issueList(issues, [this](const Issue&) { return makeIssue(); }),
+      moreIssues(new Label(DS::caption, DS::textSecondary)) {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(16, 12, 16, 12);
     column->setSpacing(8);
@@ -60,6 +61,7 @@ DoneRow::DoneRow()
     inAttention->setSpacing(8);
     inAttention->addWidget(reason);
     inAttention->addLayout(issues);
+    inAttention->addWidget(moreIssues);
     column->addWidget(attention);
 }
 
@@ -140,6 +142,7 @@ void DoneRow::display(const DoneRowContent& content) {
     secondRead->display(content.secondRead);
     reason->display(content.reason, content.state.color());
     issueList.display(content.issues);
+    moreIssues->display(content.moreIssues);
     arrange();
 }
 

@@ -68,4 +68,5 @@ private:
     Label* reason;
     QVBoxLayout* issues;
     WidgetList<WarningRow, Issue> issueList;
+    Label* moreIssues;
 };

@@ -64,6 +64,23 @@ QList<DoneRowContent::Copy> copies(const DoneRowState& state) {
     return copies;
 }
 
+// A card that was pulled leaves an issue for each of its files, and the other cards have to stay in sight.
+// What waits for an answer is always there.
+void listIssues(const QList<Issue>& issues, DoneRowContent& content) {
+    constexpr int mostOfAKind = 3;
+    QMap<QString, int> listed;
+    int more = 0;
+    for (const Issue& issue : issues) {
+        if (issue.isOpen()) content.needsAttention = true;
+        if (issue.severity == Severity::info) continue;
+        if (issue.isOpen() || ++listed[issue.code] <= mostOfAKind)
+            content.issues << issue;
+        else
+            ++more;
+    }
+    if (more > 0) content.moreIssues = ui(u"und %1 weitere"_s, u"and %1 more"_s, more);
+}
+
 }  // namespace
 
 DoneRowContent doneRow(const DoneRowState& state) {
@@ -90,11 +107,14 @@ DoneRowContent doneRow(const DoneRowState& state) {
         record.status != CardStatus::verified && !record.jobIDs.isEmpty() && state.isCardInserted;
     if (const auto reason = record.notSafeReason(); reason && state.state.kind != CardVisualState::safe)
         content.reason = reason->current();
-    for (const Issue& issue : record.issues) {
-        if (issue.severity != Severity::info) content.issues << issue;
-        if (issue.isOpen()) content.needsAttention = true;
-    }
-    if (state.state.kind == CardVisualState::error) content.needsAttention = true;
+    else if (state.state.kind == CardVisualState::error)
+        content.reason = ui(
+            u"Die Karte war wieder eingesteckt und kann mehr enthalten, als gesichert ist. Bitte noch einmal einstecken und kopieren."_s,
+            u"The card was inserted again and may hold more than was backed up. Please insert it once more and copy it."_s);
+    listIssues(record.issues, content);
+    // “Backed up” alone would hide that there is only one copy.
+    if (state.state.kind == CardVisualState::error || state.state.kind == CardVisualState::warning)
+        content.needsAttention = true;
     return content;
 }
 

@@ -49,6 +49,7 @@ struct DoneRowContent {
     // with the details, and whenever something needs attention
     QString reason;  // why the card is not safe to format
     QList<Issue> issues;
+    QString moreIssues;
     bool needsAttention = false;
 };
 DoneRowContent doneRow(const DoneRowState& state);

@@ -14,16 +14,7 @@ std::optional<QStringList> KnownBackupNote::lines(const CardState& card) {
         const QString date = Fmt::dateTime(copy.copiedAt);
         lines += BackupCheck::line(copy, date, date).current();
     }
-    if (card.backup->safe())
-        lines += ui(u"Auf der Karte ist nichts Neues, es gibt nichts zu kopieren."_s,
-                    u"Nothing new on the card, nothing to copy."_s);
-    else if (card.backup->dataMissing())
-        lines += ui(u"Karte nicht formatieren: Es sind nicht mehr zwei vollständige Kopien da."_s,
-                    u"Do not format the card: there are no longer two complete copies."_s);
-    else
-        lines += ui(u"Vor dem Formatieren beide Platten anschließen, dann prüft Vasterline die Kopien."_s,
-                    u"Connect both drives before formatting, then Vasterline checks the copies."_s);
-    return lines;
+    return lines << card.backup->conclusion().current();
 }
 
 KnownBackupNote::Level KnownBackupNote::level(const CardState& card) {

@@ -91,7 +91,10 @@ CardVisualState CardRecords::state(const CardRecord& record) const {
         CardVisualState::of(record, check == checks.end() ? std::nullopt : std::optional(*check));
     if (state.kind != CardVisualState::safe && state.kind != CardVisualState::locked) return state;
     const auto card = cameBackWithMore(controller.items(), record);
-    return card ? CardVisualState::of(*card) : state;
+    if (!card) return state;
+    // Nobody is going to copy the rest.
+    if (card->stage == PipelineStage::cancelled) return {CardVisualState::error};
+    return CardVisualState::of(*card);
 }
 
 void CardRecords::acknowledge(const QUuid& record, const QUuid& issue) {

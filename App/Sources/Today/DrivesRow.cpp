@@ -33,7 +33,7 @@ DrivesRowContent drivesRow(const DrivesRowState& state) {
                                drive.volume && DestinationPicker::needsClick(*drive.volume)
                                    ? ui(u"leer, nur per Klick"_s, u"empty, only by click"_s)
                                    : ui(u"weitere Platte"_s, u"other drive"_s)});
-    if (content.drives.isEmpty())
+    if (state.destinations.size() < 2 && state.others.isEmpty())
         content.hint = ui(
             u"Zwei externe Platten anschließen. Vasterline nimmt sie automatisch als die zwei Sicherungen."_s,
             u"Connect two external drives. Vasterline takes them as the two backups automatically."_s);

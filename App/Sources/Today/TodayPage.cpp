@@ -119,8 +119,10 @@ void TodayPage::display(const TodayContent& content) {
     if (content.plan) plan->display(*content.plan);
     plan->setVisible(content.plan.has_value());
     forecast->display(content.forecast);
-    if (content.result) result->display(content.result->state, content.result->title, content.result->detail);
-    result->setVisible(content.result.has_value());
+    if (content.result)
+        result->display(content.result->state, content.result->title, content.result->detail);
+    else
+        result->fadeAway();
     if (content.empty) empty->display(*content.empty);
     empty->setVisible(content.empty.has_value());
 

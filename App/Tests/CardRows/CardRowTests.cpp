@@ -64,9 +64,19 @@ TEST_F(CardRowTests, ShowsACardThatIsNotReadYet) {
     EXPECT_EQ(content().roll, u"–"_s);
     EXPECT_EQ(content().camera, QString());
     EXPECT_EQ(content().volume, u"FX3_B"_s);
-    EXPECT_TRUE(content().facts.isEmpty() && content().details->isReading && !content().progress);
+    EXPECT_TRUE(content().facts.isEmpty() && !content().details && !content().progress);
+    EXPECT_EQ(notices(), QStringList{u"Reading card …"_s});
     card.stage = Stage::failed;  // it never could be read
-    EXPECT_FALSE(content().details);
+    EXPECT_EQ(notices(), QStringList());
+}
+
+TEST_F(CardRowTests, SaysWhyAnUnknownCardDoesNotStart) {
+    EXPECT_EQ(notices(), QStringList());
+    card.prepared->plan.unknownCamera = true;
+    const QStringList unknown{u"Unknown card: check camera and roll, then start."_s};
+    EXPECT_EQ(notices(), unknown);
+    card.queued = true;  // the user has started it
+    EXPECT_EQ(notices(), QStringList());
 }
 
 TEST_F(CardRowTests, OffersWhatCanBeDoneNow) {

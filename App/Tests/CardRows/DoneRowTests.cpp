@@ -47,8 +47,18 @@ bool says(const QWidget& window, const QString& beginning) {
 
 }  // namespace
 
+TEST_F(DoneRowTests, ListsAFewOfManyIssuesAndAllThatWaitForAnAnswer) {
+    for (int file = 0; file < 600; ++file) record.issues << Issue(Severity::error, u"source-read"_s, {});
+    for (int clip = 0; clip < 9; ++clip)
+        record.issues << Issue(Severity::warning, u"clip-gap"_s, {}, {}, true);
+    EXPECT_EQ(content().issues.size(), 12);
+    EXPECT_EQ(content().moreIssues, u"and 597 more"_s);
+}
+
 TEST_F(DoneRowTests, SaysWhyACardIsNotSafe) {
     EXPECT_TRUE(content().reason.isEmpty() && !content().needsAttention);
+    state.state = {CardVisualState::error};  // the backup is safe, but the card came back with more
+    EXPECT_TRUE(doneRow(state).reason.startsWith(u"The card was inserted again"_s));
     EXPECT_EQ(content().size, u"38 Clips · 187.3 GB"_s);
 
     record.issues = {Issue(Severity::info, u"a"_s, {}), Issue(Severity::warning, u"b"_s, {}, {}, true)};
@@ -57,6 +67,10 @@ TEST_F(DoneRowTests, SaysWhyACardIsNotSafe) {
     EXPECT_TRUE(content().needsAttention);
     record.issues.last().acknowledgedAt = currentDate();
     EXPECT_FALSE(content().needsAttention);
+
+    record.copies.removeLast();  // “backed up”, but only once
+    EXPECT_EQ(content().reason, u"only 1 of 2 copies verified"_s);
+    EXPECT_TRUE(content().needsAttention);
 
     stopCopy();
     EXPECT_TRUE(content().needsAttention && content().size.isEmpty() && !content().noReport.isEmpty());

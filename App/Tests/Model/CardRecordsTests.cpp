@@ -50,7 +50,7 @@ TEST_F(CardRecordsTests, ACardThatCameBackWithNewClipsIsNotSafe) {
     change([](CardState& card) { card.prepared->plan.fingerprint = "new"; });
     EXPECT_EQ(state(record), CardVisualState::ready);
     change([](CardState& card) { card.stage = PipelineStage::cancelled; });  // pulled
-    EXPECT_EQ(state(record), CardVisualState::ready);
+    EXPECT_EQ(state(record), CardVisualState::error);
 
     // While it is read, and when it can't be, nobody knows what is on it.
     change([](CardState& card) {
@@ -78,12 +78,12 @@ TEST_F(CardRecordsTests, TheNewestSightOfACardCounts) {
         card.prepared.reset();
         card.stage = PipelineStage::cancelled;
     });
-    EXPECT_EQ(state(record), CardVisualState::ready);
+    EXPECT_EQ(state(record), CardVisualState::error);
     insert("2", [](CardState& card) {
         card.prepared->plan.fingerprint = "more";
         card.stage = PipelineStage::cancelled;
     });
-    EXPECT_EQ(state(record), CardVisualState::ready);
+    EXPECT_EQ(state(record), CardVisualState::error);
     insert("3", [&](CardState& card) { card.result = PipelineResult{.record = record}; });
     EXPECT_EQ(state(record), CardVisualState::safe);
 
@@ -93,7 +93,7 @@ TEST_F(CardRecordsTests, TheNewestSightOfACardCounts) {
     });
     EXPECT_EQ(state(record), CardVisualState::error);
     queue.controller.remove(failed);  // from sight, not from the card
-    EXPECT_EQ(state(record), CardVisualState::ready);
+    EXPECT_EQ(state(record), CardVisualState::error);
 }
 
 TEST_F(CardRecordsTests, ADayHoldsItsCardsAndThoseCopiedThen) {

@@ -32,8 +32,10 @@ TEST_F(TodayTexts, NamesTheDrivesThatAreNearlyFull) {
               "“A”, “B” is full. Connect two new drives; Vasterline takes them for this project.");
 }
 
-TEST_F(TodayTexts, AsksForDrivesOnlyWhenThereAreNone) {
+TEST_F(TodayTexts, AsksForDrivesUntilThereAreTwo) {
     EXPECT_FALSE(drivesRow({}).hint.isEmpty());
+    EXPECT_FALSE(drivesRow({.destinations = {drive("A", 0)}}).hint.isEmpty());
+    EXPECT_EQ(drivesRow({.destinations = {drive("A", 0), drive("B", 0)}}).hint, "");
     DriveTileState blank = drive("BLANK", 63'990'000'000);
     blank.volume->capacity = 64'000'000'000;
     blank.volume->fileSystem = "exfat";

@@ -145,6 +145,8 @@ TEST(MHLMaintenance, RemindsOfDrivesThatWereNotCheckedFor30Days) {
     CardRecord card{.projectID = project.id};
     for (const ProjectDestination& drive : std::as_const(project.destinations))
         if (drive.volumeUUID != u"EMPTY") card.copies << VerifiedCopy{.volumeUUID = drive.volumeUUID};
+    project.destinations << ProjectDestination{.volumeUUID = u"NEW"_s};
+    card.copies << VerifiedCopy{.volumeUUID = u"NEW"_s, .verifiedAt = daysAgo(1)};
     film.context->history->upsert(card);
     film.context->history->update([&](HistoryData& data) { data.mhlChecks[u"ELSEWHERE"_s] = daysAgo(1); });
     QStringList due;

@@ -3,7 +3,19 @@
 #include "Automation/CardArrival.h"
 #include "Files/AppLog.h"
 #include "Files/JSONStore.h"
+#include "Planning/DestinationPicker.h"
 #include "Support/ScreenshotDemo.h"
+
+namespace {
+
+// The card was not copied, and there may be an earlier backup of it.
+bool mayHoldMoreThanItsBackup(const CardState& card) {
+    if (card.result) return false;
+    if (card.prepared) return card.prepared->plan.previous.has_value();
+    return card.volume && card.volume->uuid && DestinationPicker::isKnownCard(*card.volume->uuid);
+}
+
+}  // namespace
 
 struct AutomationController::Private {
     Private(AutomationController& queue, ContextPtr context, CardSteps steps)
@@ -244,8 +256,8 @@ void AutomationController::skipAnalysis(const CardItemPtr& card) {
 void AutomationController::remove(const CardItemPtr& card) {
     if (card->state().isRunning()) return;
     d->preparation.cancel(card);
-    if (card->state().result) return d->board.remove(card);
-    // It is only put out of sight: it may hold more than its earlier backup, which must not look safe again.
+    if (!mayHoldMoreThanItsBackup(card->state())) return d->board.remove(card);
+    // It is only put out of sight, so that the backup does not look like all that the card holds.
     d->board.change(card, [](CardState& state) { state.stage = PipelineStage::cancelled; });
 }
 

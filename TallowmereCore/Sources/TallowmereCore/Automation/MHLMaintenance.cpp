@@ -133,15 +133,20 @@ bool MHLCheckResult::passed() const {
 }
 
 QList<ProjectDestination> MHLMaintenance::due(const Project& project, const History& history, Date now) {
-    QSet<QString> used;
+    // Each copy was read back when it was made: a new drive is not late on its first day.
+    QMap<QString, Date> oldestCopies;
     for (const CardRecord& card : history.cards(project.id))
         for (const VerifiedCopy& copy : card.copies)
-            if (copy.volumeUUID) used << *copy.volumeUUID;
+            if (copy.volumeUUID) {
+                const Date oldest = oldestCopies.value(*copy.volumeUUID, copy.verifiedAt);
+                oldestCopies[*copy.volumeUUID] = std::min(oldest, copy.verifiedAt);
+            }
     const auto checks = history.data().mhlChecks;
     QList<ProjectDestination> due;
     for (const ProjectDestination& drive : project.destinations) {
-        if (!used.contains(drive.volumeUUID)) continue;
-        const Date last = drive.lastMHLCheck.value_or(checks.value(drive.volumeUUID));
+        const auto copied = oldestCopies.constFind(drive.volumeUUID);
+        if (copied == oldestCopies.constEnd()) continue;
+        const Date last = drive.lastMHLCheck.value_or(checks.value(drive.volumeUUID, *copied));
         if (now - last > std::chrono::days(reminderDays)) due << drive;
     }
     return due;
