@@ -136,6 +136,16 @@ TEST_F(CloudUploadQueueTests, LetsNoReportHoldUpTheOthers) {
     EXPECT_EQ(runs.next(), (Runs::Run{0, u"File too large to upload."_s}));
 }
 
+TEST_F(CloudUploadQueueTests, DropsOnlyReportsThatAreReallyGone) {
+    link();
+    const QString unreachable(300, u'x');  // the system takes no such name
+    prepare({u"gone"_s, unreachable});
+    CloudUploadQueue queue(client, queueFile, runs.observer());
+    queue.process();
+    EXPECT_EQ(runs.next().waiting, 1);
+    EXPECT_EQ(queued(), QStringList{unreachable + u'1'});
+}
+
 TEST_F(CloudUploadQueueTests, WaitsForTheAccount) {
     link();
     prepare({u"gone"_s, u"a"_s});

@@ -19,6 +19,7 @@ public:
         bool fails = false;        // a drive drops out
         bool needsCamera = false;  // can't start before somebody names the camera
         QString note = {};         // on an earlier backup
+        QString roll = {};         // unless it is the name
         RemoteCardKind kind = RemoteCardKind::video;
     };
 

@@ -99,9 +99,10 @@ TEST_P(RemotePage, followsAndSteersTheDay) {
     EXPECT_TRUE(phone.until([&] { return !phone.text().contains(u"T001"_s); }));
     phone.photograph(u"10-safe"_s);
     day->setAutomatik(true);
-    day->insert({.name = u"B002"_s, .camera = u"B-Cam"_s, .fails = true});
+    day->insert({.name = u"Untitled"_s, .camera = u"B-Cam"_s, .fails = true, .roll = u"B002"_s});
     day->advance(60);
     EXPECT_TRUE(phone.shows(t(u"Nicht formatieren"_s, u"Do not format"_s)));
+    EXPECT_TRUE(phone.shows(u"B002"_s)) << "Which of all those without a name?";
     phone.photograph(u"11-failed"_s);
     EXPECT_TRUE(phone.tap(t(u"Erneut versuchen"_s, u"Try again"_s)));
     EXPECT_TRUE(phone.until([&] { return day->snapshot().cards.size() == 1; }));

@@ -1,6 +1,6 @@
 #include "Account/CloudUploadQueue.h"
 
-#include <QFileInfo>
+#include <errno.h>
 
 #include "Account/ICloudDrive.h"
 #include "Files/AppLog.h"
@@ -24,6 +24,11 @@ Version versionOf(const QString& file) {
     const auto status = RawIO::stat(file);
     if (!status) return {};
     return {status->st_ino, status->st_size, status->st_mtim.tv_sec, status->st_mtim.tv_nsec};
+}
+
+// Nobody waits for a report that was deleted. One that can't be reached right now is another matter.
+bool isGone(const QString& file) {
+    return !RawIO::stat(file) && (errno == ENOENT || errno == ENOTDIR);
 }
 
 auto find(QList<Item>& items, const Item& item) {
@@ -103,7 +108,7 @@ std::optional<LText> CloudUploadQueue::uploadAll() {
         }
         const Version before = versionOf(item.file);
         try {
-            if (before.inode) deliver(item);
+            if (!isGone(item.file)) deliver(item);
         } catch (const std::exception& error) {
             failed(item, error);
             return errorText(error);
