@@ -109,6 +109,8 @@ TEST(AutomationController, CountsDownUnlessTheUserIsBusyWithTheCard) {
     queue.controller.cancel(held, false);
     EXPECT_EQ(held->state().stage, Stage::cancelled);
     EXPECT_FALSE(held->state().countdown);
+    queue.controller.setAutomationOn(false);
+    EXPECT_FALSE(edited->state().countdown);
     queue.finish(card, CardStatus::verified);
 }
 
