@@ -99,7 +99,10 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
     const QSet<QString> backupDrives = watcher.protectedVolumes();
     if (volume.uuid && backupDrives.contains(*volume.uuid)) {
         // Those that were there at launch are planned with, unless they had to wake up first.
-        if (!atLaunch || silent.contains(disk.name)) drives.returned(*volume.uuid);
+        if (!atLaunch || silent.contains(disk.name)) {
+            drives.returned(*volume.uuid);
+            retries.driveCame();
+        }
         return answered(disk);
     }
     if (!canBeCard(volume, backupDrives)) return answered(disk);
