@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Kit/Eventually.h"
+#include "Kit/FakeDisks.h"
 #include "Kit/TestQueue.h"
 
 namespace {
@@ -108,6 +109,8 @@ TEST(AutomationController, CountsDownUnlessTheUserIsBusyWithTheCard) {
     queue.controller.cancel(held, false);
     EXPECT_EQ(held->state().stage, Stage::cancelled);
     EXPECT_FALSE(held->state().countdown);
+    queue.controller.setAutomationOn(false);
+    EXPECT_FALSE(edited->state().countdown);
     queue.finish(card, CardStatus::verified);
 }
 
@@ -160,6 +163,26 @@ TEST(AutomationController, PreparesAgainWhatCouldNotBeCopied) {
     EXPECT_TRUE(card->state().queued);
     queue.finish(running, CardStatus::verified);
     queue.finish(card, CardStatus::verified);
+}
+
+TEST(AutomationController, PlansWithADriveThatWokeUpLate) {
+    FakeDisks disks;
+    TestQueue queue;
+    VolumeInfo slow;
+    slow.mountPath = u"/media/FILM_B"_s;
+    slow.uuid = u"SLOW"_s;
+    queue.context->projects->mutate(queue.project.id, [&](Project& project) {
+        project.destinations << ProjectDestination{.volumeUUID = *slow.uuid};
+    });
+    disks.add({.name = u"sdb1"_s, .volumeUUID = slow.uuid, .mountPath = slow.mountPath});
+    queue.controller.start(true);
+    const auto card = queue.add({.name = u"A001"_s});
+    EXPECT_TRUE(happens([&] { return queue.controller.destinationNote().has_value(); }));
+    EXPECT_EQ(queue.preparations(card), 1);
+    queue.volumes->set(slow);
+    EXPECT_TRUE(happens([&] { return queue.preparations(card) == 2; }));
+    EXPECT_FALSE(queue.controller.destinationNote());
+    queue.settled(card);
 }
 
 TEST(AutomationController, GoesOnWhereACopyStopped) {

@@ -62,7 +62,7 @@ TEST_F(CardPipelineTests, ADriveThatGoesAtAnyStageIsLeftOut) {
         qsizetype copies;  // in the end
         QString codes;
     } cases[] = {
-        {Stage::preflight, 1, "dest-folder"},
+        {Stage::preflight, 1, "dest-offline"},
         {Stage::copying, 1, "dest-offline dest-write mhl-write"},
         {Stage::verifying, 1, "dest-offline dest-write mhl-write"},
         {Stage::mhl, 2, "mhl-write"},

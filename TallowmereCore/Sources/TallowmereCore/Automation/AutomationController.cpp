@@ -159,7 +159,9 @@ bool AutomationController::automationOn() const {
 }
 
 void AutomationController::setAutomationOn(bool on) {
-    if (std::exchange(d->preparation.automationOn, on) != on) d->board.announce();
+    if (std::exchange(d->preparation.automationOn, on) == on) return;
+    if (!on) holdCountdowns();
+    d->board.announce();
 }
 
 qint64 AutomationController::countdownSeconds() const {

@@ -98,9 +98,12 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
     const VolumeInfo& volume = *look.volume;
     const QSet<QString> backupDrives = watcher.protectedVolumes();
     if (volume.uuid && backupDrives.contains(*volume.uuid)) {
-        answered(disk);
-        if (!atLaunch) drives.returned(*volume.uuid);
-        return;
+        // Those that were there at launch are planned with, unless they had to wake up first.
+        if (!atLaunch || silent.contains(disk.name)) {
+            drives.returned(*volume.uuid);
+            retries.driveCame();
+        }
+        return answered(disk);
     }
     if (!canBeCard(volume, backupDrives)) return answered(disk);
     // It may be a slow card. It is left as it is until it can be told.

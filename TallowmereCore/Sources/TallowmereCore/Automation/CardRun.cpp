@@ -1,7 +1,10 @@
 #include "Automation/CardRun.h"
 
+#include <errno.h>
+
 #include "Automation/CopyTraces.h"
 #include "Engine/CopyEngine.h"
+#include "Engine/JobRecorder.h"
 #include "Files/AppLog.h"
 #include "Preflight/WriteTest.h"
 #include "Stills/Stills.h"
@@ -179,6 +182,12 @@ void CardRun::makeFolders() {
             job.destinations << DestinationState::on(volume, folders.roll,
                                                      Preflight::physicalKey(volume, separate));
         } catch (const std::exception& error) {
+            // It dropped out while the card waited for its turn.
+            const auto* const failure = dynamic_cast<const TMError*>(&error);
+            if (failure && failure->errorNumber() == ENODEV) {
+                issues << JobRecorder::droppedOut(volume.name, disconnected);
+                continue;
+            }
             issues << Issue(Severity::error, u"dest-folder"_s,
                             text(u"Ordner auf „%1“ nicht anlegbar: %2"_s,
                                  u"cannot create folders on “%1”: %2"_s, volume.name, errorText(error)));

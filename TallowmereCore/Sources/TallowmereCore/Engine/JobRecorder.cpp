@@ -185,9 +185,14 @@ void JobRecorder::markOffline(qsizetype destination, const LText& reason) {
     if (state.offline) return;
     state.offline = true;
     state.offlineReason = reason.current();
-    raise(Severity::error, "dest-offline",
-          text("„%1“ ist ausgefallen (%2). Die anderen Ziele laufen weiter, der Job setzt fort, sobald die "
-               "Platte wieder da ist.",
-               "“%1” failed (%2). Other destinations continue; the job resumes when the drive returns.",
-               state.volumeName, reason));
+    job.issues << droppedOut(state.volumeName, reason);
+}
+
+Issue JobRecorder::droppedOut(const QString& drive, const LText& reason) {
+    return Issue(
+        Severity::error, u"dest-offline"_s,
+        text("„%1“ ist ausgefallen (%2). Die anderen Ziele laufen weiter, der Job setzt fort, sobald die "
+             "Platte wieder da ist.",
+             "“%1” failed (%2). Other destinations continue; the job resumes when the drive returns.", drive,
+             reason));
 }

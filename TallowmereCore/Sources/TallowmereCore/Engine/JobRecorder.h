@@ -17,6 +17,9 @@ class JobRecorder {
 public:
     JobRecorder(JobState& job, CopyContextPtr context) : job(job), context(std::move(context)) {}
 
+    // What is said of a drive that drops out.
+    static Issue droppedOut(const QString& drive, const LText& reason);
+
     void sourceUnreadable(const ScannedFile& file, const TMError& error);
     // A file could not be read well enough to be copied.
     void notCopied(const ScannedFile& file, const SourceRead& read, const QList<qsizetype>& destinations);
