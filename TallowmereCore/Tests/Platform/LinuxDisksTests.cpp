@@ -2,13 +2,10 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
-#include <linux/blkpg.h>
-#include <sys/ioctl.h>
 #include <unistd.h>
 
 #include <QDBusVariant>
 #include <QFile>
-#include <QtEndian>
 #include <atomic>
 #include <condition_variable>
 #include <thread>
@@ -16,6 +13,7 @@
 #include "Kit/Command.h"
 #include "Kit/Eventually.h"
 #include "Kit/LoopDevice.h"
+#include "Kit/PartitionReader.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -58,38 +56,6 @@ private:
     std::mutex lock;
     std::condition_variable changed;
     QStringList entries;
-};
-
-// Loop devices only get the partitions that somebody adds. For real disks, the kernel reads the table itself.
-class PartitionReader {
-public:
-    PartitionReader(const QString& disk, const QString& image)
-        : thread([this, disk, image] {
-              const int device = open(QFile::encodeName("/dev/" + disk), O_RDONLY | O_CLOEXEC);
-              QFile table(image);
-              if (!table.open(QIODevice::ReadOnly | QIODevice::Unbuffered)) return;
-              for (; !isOver; std::this_thread::sleep_for(1ms)) {
-                  table.seek(512);
-                  char sectors[2 * 512];  // the head of a GPT and its first entry
-                  if (table.read(sectors, sizeof sectors) != qint64(sizeof sectors)) continue;
-                  const auto first = qFromLittleEndian<qint64>(sectors + 512 + 32);
-                  const auto last = qFromLittleEndian<qint64>(sectors + 512 + 40);
-                  const bool isThere = memcmp(sectors, "EFI PART", 8) == 0 && last != 0;
-                  blkpg_partition partition{first * 512, (last - first + 1) * 512, 1, {}, {}};
-                  blkpg_ioctl_arg change{isThere ? BLKPG_ADD_PARTITION : BLKPG_DEL_PARTITION, 0,
-                                         sizeof partition, &partition};
-                  ioctl(device, BLKPG, &change);
-              }
-              close(device);
-          }) {}
-    ~PartitionReader() {
-        isOver = true;
-        thread.join();
-    }
-
-private:
-    std::atomic<bool> isOver = false;
-    std::thread thread;
 };
 
 QString nameOf(const QString& path) {
@@ -181,7 +147,7 @@ TEST(LinuxDisks, FormatsADrive) {
         return Shell::run("/usr/bin/partx", {"-d", "/dev/" + disk}, std::nullopt, 60).status == 0;
     }));
     {
-        const PartitionReader kernel(disk, card.image());
+        const PartitionReader kernel("/dev/" + disk, card.image());
         // The volume gets a plainer name where this one is refused, which is only known once the disk is
         // empty.
         for (const auto& [name, expected] :
