@@ -27,7 +27,7 @@ public:
     void setIdleCheckEnabled(bool on);
 
     // --- the user and the interface ---
-    QString userName() const;  // who acknowledges; never empty
+    QString userName() const;  // who acknowledges; the login name where it is empty
     void setUserName(const QString& name);
     ReportLanguage language() const;
     void setLanguage(ReportLanguage language);

@@ -68,28 +68,38 @@ void Ejector::requestEject(const VolumeInfo& volume) {
     if (ejecting_.contains(path)) return;
     if (const auto blocker = ejectBlocker(volume)) return message.show(*blocker);
     const QList<VolumeInfo> leaving = leavingWith(volume);
-    const QList<CardItemPtr> items = controller.items();
-    for (const CardItemPtr& item : items)
-        if (item->state().stage == PipelineStage::waiting &&
-            std::ranges::any_of(leaving, [&](const VolumeInfo& one) {
-                return Paths::liesIn(item->state().mountPath, one.mountPath);
-            }))
-            controller.cancel(item, false);
+    QList<CardItemPtr> waiting = controller.items();
+    waiting.removeIf([&](const CardItemPtr& item) {
+        return item->state().stage != PipelineStage::waiting ||
+               std::ranges::none_of(leaving, [&](const VolumeInfo& one) {
+                   return Paths::liesIn(item->state().mountPath, one.mountPath);
+               });
+    });
+    for (const CardItemPtr& item : std::as_const(waiting)) controller.cancel(item, false);
 
     ejecting_ << path;
     emit changed();
     inBackground(
         this, [path] { return DayClose::eject(path); },
-        [this, volume, leaving](const std::optional<QString>& error) {
+        [this, volume, leaving, waiting](const std::optional<QString>& error) {
             ejecting_.remove(volume.mountPath);
-            if (error)
+            if (error) {
+                for (const CardItemPtr& item : waiting) waitAgain(item);
                 message.show(
                     ui(u"„%1“ konnte nicht ausgeworfen werden. Ein Programm benutzt die Platte noch."_s,
                        u"“%1” could not be ejected. A program is still using it."_s, volume.name) +
                     (error->isEmpty() ? QString() : u"\n\n"_s + error->trimmed()));
-            else
+            } else {
                 for (const VolumeInfo& gone : leaving) drives.forget(gone.mountPath);
+            }
             drives.refreshVolumes();
             emit changed();
         });
+}
+
+// A card that is still there and was not copied must not be forgotten. It starts only when somebody says so.
+void Ejector::waitAgain(const CardItemPtr& card) {
+    if (!controller.item(card->id()) || card->state().stage != PipelineStage::cancelled) return;
+    controller.stopCountdown(card);
+    controller.prepare(card);
 }

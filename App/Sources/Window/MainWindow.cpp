@@ -14,6 +14,16 @@
 #include "Window/MainMenu.h"
 #include "Window/StatusDot.h"
 
+namespace {
+
+// After a move, whoever gave the folder may delete it.
+void acceptAsCopy(QDropEvent& event) {
+    event.setDropAction(Qt::CopyAction);
+    event.accept();
+}
+
+}  // namespace
+
 MainWindow::MainWindow(const QList<Page>& pages)
     : table(pages), menu(new MainMenu(pages)), stack(new QStackedWidget) {
     setObjectName(u"main"_s);
@@ -161,13 +171,17 @@ bool MainWindow::event(QEvent* event) {
 }
 
 void MainWindow::dragEnterEvent(QDragEnterEvent* event) {
-    if (event->mimeData()->hasUrls()) event->acceptProposedAction();
+    if (event->mimeData()->hasUrls()) acceptAsCopy(*event);
+}
+
+void MainWindow::dragMoveEvent(QDragMoveEvent* event) {
+    acceptAsCopy(*event);
 }
 
 void MainWindow::dropEvent(QDropEvent* event) {
     QStringList folders;
     for (const QUrl& url : event->mimeData()->urls())
         if (url.isLocalFile()) folders += url.toLocalFile();
-    event->acceptProposedAction();
+    acceptAsCopy(*event);
     if (!folders.isEmpty()) emit foldersDropped(folders);
 }

@@ -75,6 +75,16 @@ TEST_F(EjectorTests, AWaitingCardLeavesTheQueue) {
     EXPECT_FALSE(message.text());
 }
 
+TEST_F(EjectorTests, AWaitingCardThatStaysWaitsForTheUser) {
+    const CardItemPtr item = queue.add({.name = "A001"});
+    disks.setFailure("sdb1", QString("target is busy"));
+    eject(card);
+    queue.settled(item);
+    EXPECT_EQ(item->state().stage, PipelineStage::waiting);
+    EXPECT_TRUE(item->state().countdownStopped);
+    EXPECT_FALSE(item->state().countdown);
+}
+
 TEST_F(EjectorTests, ARefusalIsAFailureAlsoWithoutWords) {
     const QString sentence =
         ui("„FILM_A“ konnte nicht ausgeworfen werden. Ein Programm benutzt die Platte noch.",

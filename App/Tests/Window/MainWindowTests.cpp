@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QDropEvent>
+#include <QMimeData>
+
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 
@@ -50,4 +53,21 @@ TEST(MainWindow, ShowsAutomationAsItIs) {
     EXPECT_FALSE(automation->isChecked());
     automation->click();
     EXPECT_EQ(wanted, true);
+}
+
+TEST(MainWindow, LeavesADroppedFolderWhereItIs) {
+    MainWindow window({});
+    QStringList dropped;
+    QObject::connect(&window, &MainWindow::foldersDropped,
+                     [&](const QStringList& folders) { dropped = folders; });
+    QMimeData data;
+    data.setUrls({QUrl::fromLocalFile(u"/media/A001"_s), QUrl(u"https://example.com"_s)});
+    const Qt::DropActions offered = Qt::MoveAction | Qt::CopyAction;
+    QDragEnterEvent enter({}, offered, &data, Qt::LeftButton, Qt::NoModifier);
+    QApplication::sendEvent(&window, &enter);
+    QDropEvent drop({}, offered, &data, Qt::LeftButton, Qt::NoModifier);
+    drop.setDropAction(Qt::MoveAction);  // as the file manager proposes
+    QApplication::sendEvent(&window, &drop);
+    EXPECT_EQ(dropped, QStringList(u"/media/A001"_s));
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
 }

@@ -28,8 +28,23 @@ QString object(const QString& device) {
     return path;
 }
 
+bool isBusy(const QDBusMessage& answer) {
+    return answer.errorName() == "org.freedesktop.UDisks2.Error.DeviceBusy"_L1;
+}
+
+bool isForbidden(const QDBusMessage& answer) {
+    return answer.errorName().startsWith("org.freedesktop.UDisks2.Error.NotAuthorized"_L1);
+}
+
 // What went wrong, for people. UDisks2 says it itself, unless it never got the question.
 QString reason(const QDBusMessage& answer) {
+    // Its words are English. These two are what people meet.
+    if (isBusy(answer))
+        return text("Das Laufwerk wird noch benutzt.", "The drive is still in use.").current();
+    if (isForbidden(answer))
+        return text("Das System erlaubt es diesem Benutzer nicht.",
+                    "The system does not allow this user to do it.")
+            .current();
     switch (QDBusError(answer).type()) {
         case QDBusError::NoReply:
         case QDBusError::Timeout:
@@ -100,8 +115,7 @@ UDisks::Failure UDisks::unmount(const QString& device) {
     for (;;) {
         const auto answer =
             callOnceKnown(object(device), "org.freedesktop.UDisks2.Filesystem", "Unmount", {QVariantMap()});
-        const bool isBusy = answer.errorName() == "org.freedesktop.UDisks2.Error.DeviceBusy"_L1;
-        if (!isBusy || std::chrono::steady_clock::now() > patience) return failure(answer);
+        if (!isBusy(answer) || std::chrono::steady_clock::now() > patience) return failure(answer);
         std::this_thread::sleep_for(10ms);
     }
 }
@@ -164,7 +178,7 @@ int UDisks::open(const QString& disk, bool write) {
                                       {write ? u"rw"_s : u"r"_s, options});
     if (answer.type() == QDBusMessage::ErrorMessage) {
         const QString path = u"open /dev/"_s + disk;
-        if (answer.errorName().contains(QLatin1String("NotAuthorized"))) throw TMError::io(path, EACCES);
+        if (isForbidden(answer)) throw TMError::io(path, EACCES);
         const QString text = reason(answer);
         throw TMError::message({text, text});
     }

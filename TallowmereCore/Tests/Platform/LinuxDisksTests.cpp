@@ -93,6 +93,8 @@ TEST(LinuxDisks, MountsUnmountsAndEjects) {
     ASSERT_TRUE(clip.open(QIODevice::ReadOnly));
     const QString refusal = disks.unmount(volume, patience).value_or("");
     EXPECT_TRUE(refusal.contains("PlatformTests")) << refusal.toStdString();
+    EXPECT_TRUE(
+        refusal.startsWith(text("Das Laufwerk wird noch benutzt.", "The drive is still in use.").current()));
     clip.close();
     // So does a disk image that lies on the drive.
     TestFiles::write(path + "/inner.img", QByteArray(1 << 20, '\0'));
