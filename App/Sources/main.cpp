@@ -10,6 +10,7 @@
 #include "Automation/TestProfile.h"
 #include "Design/Fmt.h"
 #include "Design/Look.h"
+#include "Design/Sheet.h"
 #include "Files/AppPaths.h"
 #include "Files/SupportLock.h"
 #include "Model/AppModel.h"
@@ -17,6 +18,7 @@
 #include "Shell/DemoPicture.h"
 #include "Shell/SecondStart.h"
 #include "Shell/Shell.h"
+#include "Support/TMError.h"
 
 using namespace std::chrono_literals;
 
@@ -30,6 +32,16 @@ void explainMissingDisplay(QtMsgType type, const QMessageLogContext&, const QStr
            u"Vasterline needs a display: start it on a graphical desktop."_s);
     std::fprintf(stderr, "%s\n", qPrintable(sentence));
     _exit(1);
+}
+
+// Who starts a program by its icon reads no terminal.
+int giveUp(const QString& reason) {
+    std::fprintf(stderr, "%s\n", qPrintable(reason));
+    Sheet* sheet = Sheet::alert(u"Vasterline"_s, reason, nullptr);
+    sheet->addButton(u"OK"_s, Button::Kind::prominent, [sheet] { sheet->accept(); });
+    QObject::connect(sheet, &QDialog::finished, qApp, [] { QCoreApplication::exit(1); });
+    sheet->open();
+    return QApplication::exec();
 }
 
 }  // namespace
@@ -47,15 +59,17 @@ int main(int argc, char** argv) {
     const QString folder = AppPaths::support();
     SupportLock lock;
     const QDeadlineTimer patience(10s);
-    while (!lock.take(folder)) {
-        if (SecondStart::showFirst(folder, token)) return 0;
-        if (!patience.hasExpired()) {
+    try {
+        while (!lock.take(folder)) {
+            if (SecondStart::showFirst(folder, token)) return 0;
+            if (patience.hasExpired())
+                return giveUp(ui(u"Vasterline läuft schon, antwortet aber nicht."_s,
+                                 u"Vasterline is running already, but does not answer."_s));
             QThread::msleep(50);
-            continue;
         }
-        std::fprintf(stderr, "%s\n",
-                     qPrintable(ui(u"Vasterline läuft schon."_s, u"Vasterline is running already."_s)));
-        return 1;
+    } catch (const TMError& error) {
+        return giveUp(ui(u"Vasterline kann in seinem Ordner nichts speichern: %1"_s,
+                         u"Vasterline can't save anything in its folder: %1"_s, error.description()));
     }
     auto secondStart = std::make_unique<SecondStart>(folder);
 

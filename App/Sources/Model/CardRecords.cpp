@@ -15,13 +15,26 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// The card is back in the queue, and may hold more than what was backed up. A card that is still being read,
-// or can't be, is known by its volume.
-bool isBack(const CardState& card, const CardRecord& record) {
-    if (card.result) return false;
-    if (!card.prepared) return card.volume && card.volume->uuid && card.volume->uuid == record.cardVolumeUUID;
-    const CardPlan& plan = card.prepared->plan;
-    return plan.previous && plan.previous->id == record.id && plan.fingerprint != record.fingerprint;
+// The newest sight of the record's card, when it may hold more than what was backed up.
+std::optional<CardState> cameBackWithMore(const QList<CardItemPtr>& newestFirst, const CardRecord& record) {
+    bool wasReadSince = false;
+    for (const CardItemPtr& item : newestFirst) {
+        const CardState& card = item->state();
+        if (card.result) {
+            if (card.result->record.id == record.id) return std::nullopt;
+        } else if (card.prepared && card.prepared->plan.previous &&
+                   card.prepared->plan.previous->id == record.id) {
+            const bool isUnchanged = card.prepared->plan.fingerprint == record.fingerprint;
+            return isUnchanged ? std::nullopt : std::optional(card);
+        }
+        // A card that is still being read, or can't be, is known by its volume.
+        if (!card.volume || !card.volume->uuid || card.volume->uuid != record.cardVolumeUUID) continue;
+        if (card.prepared || card.result)
+            wasReadSince = true;
+        else if (!wasReadSince)
+            return card;
+    }
+    return std::nullopt;
 }
 
 // The first that is there and ends like this.
@@ -77,9 +90,8 @@ CardVisualState CardRecords::state(const CardRecord& record) const {
     const auto state =
         CardVisualState::of(record, check == checks.end() ? std::nullopt : std::optional(*check));
     if (state.kind != CardVisualState::safe && state.kind != CardVisualState::locked) return state;
-    for (const CardItemPtr& item : controller.items())  // the newest first
-        if (isBack(item->state(), record)) return CardVisualState::of(item->state());
-    return state;
+    const auto card = cameBackWithMore(controller.items(), record);
+    return card ? CardVisualState::of(*card) : state;
 }
 
 void CardRecords::acknowledge(const QUuid& record, const QUuid& issue) {

@@ -25,7 +25,23 @@ bool writesTo(const CardState& card, const VolumeInfo& volume) {
 Ejector::Ejector(AutomationController& controller, DriveList& drives, AppMessage& message)
     : controller(controller), drives(drives), message(message) {}
 
+QList<VolumeInfo> Ejector::leavingWith(const VolumeInfo& volume) const {
+    QList<VolumeInfo> leaving{volume};
+    for (const VolumeInfo& other : drives.volumes())
+        if (other.mountPath != volume.mountPath &&
+            std::ranges::any_of(other.physicalDisks,
+                                [&](const QString& disk) { return volume.physicalDisks.contains(disk); }))
+            leaving << other;
+    return leaving;
+}
+
 std::optional<QString> Ejector::ejectBlocker(const VolumeInfo& volume) const {
+    for (const VolumeInfo& leaving : leavingWith(volume))
+        if (const auto blocker = useOf(leaving)) return blocker;
+    return std::nullopt;
+}
+
+std::optional<QString> Ejector::useOf(const VolumeInfo& volume) const {
     bool isWritten = false;
     for (const CardItemPtr& item : controller.items()) {
         const CardState& card = item->state();
@@ -51,16 +67,20 @@ void Ejector::requestEject(const VolumeInfo& volume) {
     const QString path = volume.mountPath;
     if (ejecting_.contains(path)) return;
     if (const auto blocker = ejectBlocker(volume)) return message.show(*blocker);
+    const QList<VolumeInfo> leaving = leavingWith(volume);
     const QList<CardItemPtr> items = controller.items();
     for (const CardItemPtr& item : items)
-        if (item->state().stage == PipelineStage::waiting && Paths::liesIn(item->state().mountPath, path))
+        if (item->state().stage == PipelineStage::waiting &&
+            std::ranges::any_of(leaving, [&](const VolumeInfo& one) {
+                return Paths::liesIn(item->state().mountPath, one.mountPath);
+            }))
             controller.cancel(item, false);
 
     ejecting_ << path;
     emit changed();
     inBackground(
         this, [path] { return DayClose::eject(path); },
-        [this, volume](const std::optional<QString>& error) {
+        [this, volume, leaving](const std::optional<QString>& error) {
             ejecting_.remove(volume.mountPath);
             if (error)
                 message.show(
@@ -68,7 +88,7 @@ void Ejector::requestEject(const VolumeInfo& volume) {
                        u"“%1” could not be ejected. A program is still using it."_s, volume.name) +
                     (error->isEmpty() ? QString() : u"\n\n"_s + error->trimmed()));
             else
-                drives.forget(volume.mountPath);
+                for (const VolumeInfo& gone : leaving) drives.forget(gone.mountPath);
             drives.refreshVolumes();
             emit changed();
         });

@@ -15,7 +15,10 @@ public:
     void requestEject(const VolumeInfo& volume);
 
 private:
-    bool isDestination(const VolumeInfo& volume) const;  // of the active project
+    // A drive is ejected as a whole: the volume, and the others that lie on the same drive.
+    QList<VolumeInfo> leavingWith(const VolumeInfo& volume) const;
+    std::optional<QString> useOf(const VolumeInfo& volume) const;  // by a copy, for people
+    bool isDestination(const VolumeInfo& volume) const;            // of the active project
 
     AutomationController& controller;
     DriveList& drives;

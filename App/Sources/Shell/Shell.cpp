@@ -96,7 +96,11 @@ void Shell::showMessage() {
     if (!text || message) return;
     message = Sheet::alert(u"Vasterline"_s, *text, window.get());
     message->addButton(u"OK"_s, Button::Kind::prominent, [this] { message->accept(); });
-    connect(message, &QDialog::finished, &model.message, &AppMessage::dismiss);
+    connect(message, &QDialog::finished, this, [this, text = *text] {
+        message.clear();
+        if (model.message.text() == text) return model.message.dismiss();
+        showMessage();  // another one has come meanwhile
+    });
     message->open();
 }
 

@@ -6,6 +6,7 @@
 //     click NAME      a button or an entry of an open menu; answers whether it could be clicked
 //     type TEXT       into what has the focus
 //     key NAME        "Return"
+//     close           the window
 //     opened          the file that was last opened in another program
 #include <QAbstractButton>
 #include <QApplication>
@@ -93,6 +94,7 @@ private:
         if (command == u"click"_s) return click(argument);
         if (command == u"opened"_s) return opened.toStdString();
         QWidget* window = front();
+        if (command == u"close"_s) return window && window->close();
         QWidget* focus = QApplication::focusWidget();
         if (!window) return false;
         if (!window->isActiveWindow()) {

@@ -63,6 +63,39 @@ TEST_F(CardRecordsTests, ACardThatCameBackWithNewClipsIsNotSafe) {
     EXPECT_EQ(state(record), CardVisualState::safe);
 }
 
+TEST_F(CardRecordsTests, TheNewestSightOfACardCounts) {
+    CardRecord record = safeRecord();
+    const auto insert = [&](const QString& name, auto edit) {
+        const CardItemPtr card = queue.add({.name = name, .previous = record});
+        card->change([&](CardState& card) {
+            card.volume = VolumeInfo{.uuid = "CARD"};
+            edit(card);
+        });
+        return card;
+    };
+    // Pulled while it was read, and pulled with clips that the camera has deleted since.
+    insert("1", [](CardState& card) {
+        card.prepared.reset();
+        card.stage = PipelineStage::cancelled;
+    });
+    EXPECT_EQ(state(record), CardVisualState::ready);
+    insert("2", [](CardState& card) {
+        card.prepared->plan.fingerprint = "more";
+        card.stage = PipelineStage::cancelled;
+    });
+    EXPECT_EQ(state(record), CardVisualState::ready);
+    insert("3", [&](CardState& card) { card.result = PipelineResult{.record = record}; });
+    EXPECT_EQ(state(record), CardVisualState::safe);
+
+    const CardItemPtr failed = insert("4", [](CardState& card) {
+        card.prepared->plan.fingerprint = "even more";
+        card.stage = PipelineStage::failed;
+    });
+    EXPECT_EQ(state(record), CardVisualState::error);
+    queue.controller.remove(failed);  // from sight, not from the card
+    EXPECT_EQ(state(record), CardVisualState::ready);
+}
+
 TEST_F(CardRecordsTests, ADayHoldsItsCardsAndThoseCopiedThen) {
     safeRecord();
     EXPECT_EQ(records.records().size(), 1);

@@ -55,6 +55,18 @@ TEST_F(EjectorTests, NothingIsEjectedThatACopyNeeds) {
     EXPECT_EQ(disks.actions(), QStringList());
 }
 
+TEST_F(EjectorTests, ADriveIsNeededForAsLongAsOneOfItsVolumesIs) {
+    queue.drive.physicalDisks = {"sda"};
+    queue.volumes->set(queue.drive);
+    drives.refreshVolumes();
+    ASSERT_TRUE(happens([&] { return drives.volume(*queue.drive.uuid).has_value(); }));
+    const VolumeInfo beside{.mountPath = "/media/BESIDE", .name = "BESIDE", .physicalDisks = {"sda"}};
+    EXPECT_FALSE(ejector.ejectBlocker(beside));
+    stage(queue.add({.name = "A001"}), PipelineStage::copying);
+    EXPECT_TRUE(ejector.ejectBlocker(beside));
+    EXPECT_EQ(ejector.ejectBlocker(beside), ejector.ejectBlocker(queue.drive));
+}
+
 TEST_F(EjectorTests, AWaitingCardLeavesTheQueue) {
     const CardItemPtr item = queue.add({.name = "A001"});
     eject(card);

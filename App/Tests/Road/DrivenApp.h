@@ -20,6 +20,7 @@ public:
     bool click(const QString& name) { return does(u"click "_s + name); }
     bool type(const QString& text) { return does(u"type "_s + text); }
     bool press(const QString& keys) { return does(u"key "_s + keys); }
+    bool closeWindow() { return does(u"close"_s); }
     QString texts() { return ask(u"texts"_s); }
     QString openedFile() { return ask(u"opened"_s); }
 

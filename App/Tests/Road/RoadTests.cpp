@@ -48,8 +48,11 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     ASSERT_TRUE(app.press("Ctrl+Q"));
     SEES("A copy is still running.");
     CLICKS("Keep running");
-    // A second start only raises the window.
+    // Without its window the program goes on, and a second start only brings the window back.
+    ASSERT_TRUE(app.closeWindow());
+    EXPECT_EQ(app.texts(), QString());
     EXPECT_EQ(QProcess::execute(DrivenApp::program(), QStringList()), 0);
+    SEES("Copying");
 
     app.kill();
     one.faults().heal();

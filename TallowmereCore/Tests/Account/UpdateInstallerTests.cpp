@@ -164,6 +164,17 @@ TEST_F(UpdateInstallerTests, RefusesWhatIsNotNewerNotWholeOrNotFromTheSameMaker)
                   folder.path(u"apps"_s)));
 }
 
+TEST_F(UpdateInstallerTests, ClearsOnlyWhatIsItsOwn) {
+    TestFiles::write(folder.path(u"films/film"_s), "film");
+    for (const char* name : {"/.Vasterline-Update.app", "/.Vasterline-Update-cut off"})
+        QFile::link(folder.path(u"films"_s), folder.path(u"apps"_s) + QLatin1String(name));
+    const QString staged = stage(make(2));
+    EXPECT_TRUE(QFile::exists(folder.path(u"films/film"_s)));
+    EXPECT_EQ(QDir(folder.path(u"apps"_s)).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
+              (QStringList{u".Vasterline-Update.app"_s, u"Vasterline.app"_s}));
+    EXPECT_FALSE(QFileInfo(staged).isSymLink());
+}
+
 TEST_F(UpdateInstallerTests, RefusesAVersionThatWouldNotStartHere) {
     QByteArray program = TestFiles::read(QStringLiteral(TEST_BIN_DIR "/FakeApplication"));
     const QByteArray library("libstdc++.so.6\0", 15);

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "Kit/Eventually.h"
-#include "Kit/FakeDisks.h"
 #include "Kit/TestQueue.h"
 
 namespace {
@@ -177,10 +176,23 @@ TEST(AutomationController, GoesOnWhereACopyStopped) {
     EXPECT_FALSE(queue.controller.canRetry(card));
 }
 
-TEST(AutomationController, GoesOnByItselfOnceWhenADriveDroppedOut) {
-    FakeDisks disks;
+TEST(AutomationController, ForgetsToGoOnWhenTheUserCancels) {
     TestQueue queue;
-    disks.add({.name = u"sdb1"_s, .volumeUUID = queue.drive.uuid, .mountPath = queue.drive.mountPath});
+    const auto card = queue.add({.name = u"A001"_s});
+    queue.controller.startNow(card);
+    queue.finish(card, CardStatus::partial);
+    queue.set({.name = u"A001"_s, .problem = Issue(Severity::error, u"space"_s, text("Voll", "Full"))});
+    queue.controller.retry(card);
+    EXPECT_EQ(queue.settled(card)->state().stage, Stage::failed);
+    queue.controller.cancel(card, false);
+    queue.set({.name = u"A001"_s});
+    queue.controller.prepare(card);
+    EXPECT_EQ(queue.settled(card)->state().stage, Stage::waiting);
+    EXPECT_FALSE(card->state().queued);
+}
+
+TEST(AutomationController, GoesOnByItselfOnceWhenADriveDroppedOut) {
+    TestQueue queue;
     const Issue away(Severity::error, u"dest-offline"_s, text("Weg", "Away"));
     const auto stopped = queue.add({.name = u"A001"_s}), dropped = queue.add({.name = u"B001"_s});
     queue.controller.startNow(stopped);
@@ -188,6 +200,10 @@ TEST(AutomationController, GoesOnByItselfOnceWhenADriveDroppedOut) {
     queue.controller.cancel(stopped, true);
     queue.finish(stopped, CardStatus::partial, {away});
     queue.controller.startNow(dropped);
+    // It came back at another place.
+    queue.volumes->remove(queue.drive.mountPath);
+    queue.drive.mountPath += u'1';
+    queue.volumes->set(queue.drive);
     queue.finish(dropped, CardStatus::partial, {away});
     EXPECT_TRUE(happens([&] { return queue.isCopying(dropped); }));
     queue.finish(dropped, CardStatus::verified);
@@ -214,17 +230,35 @@ TEST(AutomationController, SaysSafeOnlyWhenEveryCardIs) {
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
 }
 
+// Of a card with one clip, on this drive and on one that is away.
+CardRecord safeRecord(const TestQueue& queue, const std::optional<QString>& drive) {
+    CardRecord record{.projectID = queue.project.id, .fingerprint = u"f"_s, .status = CardStatus::verified};
+    record.secondReadDone = true;
+    record.files = {{u"clip"_s, 1000}};
+    record.copies = {{.volumeUUID = drive, .volumeName = u"FILM_A"_s, .physicalIdentity = u"1"_s},
+                     {.volumeUUID = u"AWAY"_s, .volumeName = u"FILM_B"_s, .physicalIdentity = u"2"_s}};
+    EXPECT_TRUE(record.safeToFormat());
+    return record;
+}
+
+TEST(AutomationController, HearsOfDamageToTheBackupOfAWaitingCard) {
+    TestQueue queue;
+    CardRecord before = safeRecord(queue, queue.drive.uuid);
+    queue.context->history->upsert(before);
+    const auto card = queue.add({.name = u"A001"_s, .previous = before});
+    ASSERT_TRUE(happens([&] { return card->state().backup.has_value(); }));
+    EXPECT_FALSE(card->state().backup->dataMissing());
+    before.copies.first().damagedAt = currentDate();
+    queue.context->history->upsert(before);
+    queue.controller.recheckBackups(0);
+    EXPECT_TRUE(happens([&] { return card->state().backup->dataMissing(); }));
+}
+
 TEST(AutomationController, CopiesAKnownCardOnlyWhenAsked) {
     TestQueue queue;
     queue.controller.setAutomationOn(true);
     queue.controller.setCountdownSeconds(0);
-    CardRecord before{.projectID = queue.project.id, .fingerprint = u"f"_s, .status = CardStatus::verified};
-    before.secondReadDone = true;
-    before.files = {{u"clip"_s, 1000}};
-    // One of its drives was erased since.
-    before.copies = {{.volumeUUID = u"OLD"_s, .volumeName = u"FILM_A"_s, .physicalIdentity = u"1"_s},
-                     {.volumeUUID = u"AWAY"_s, .volumeName = u"FILM_B"_s, .physicalIdentity = u"2"_s}};
-    ASSERT_TRUE(before.safeToFormat());
+    const CardRecord before = safeRecord(queue, u"OLD"_s);  // that drive was erased since
     const auto card = queue.add({.name = u"A001"_s, .previous = before});
     EXPECT_EQ(card->state().stage, Stage::waiting);
     EXPECT_TRUE(happens([&] { return card->state().backup.has_value(); }));

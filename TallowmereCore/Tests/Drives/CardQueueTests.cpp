@@ -80,9 +80,9 @@ TEST_F(CardQueue, CopiesWhatIsPluggedIn) {
     ASSERT_TRUE(comesTo(first, Stage::failed));
     TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
     ASSERT_TRUE(comesTo(first, Stage::waiting));
-    EXPECT_TRUE(
-        happens([&] { return first->state().readyToStart() && film.project().destinations.size() == 2; }));
-    EXPECT_EQ(first->state().prepared->destinations.size(), 2);
+    ASSERT_TRUE(happens(
+        [&] { return first->state().readyToStart() && first->state().prepared->destinations.size() == 2; }));
+    EXPECT_EQ(film.project().destinations.size(), 2);
     queue.startNow(first);
     ASSERT_TRUE(comesTo(first, Stage::done));
     EXPECT_EQ(whyNotSafe(first), "");

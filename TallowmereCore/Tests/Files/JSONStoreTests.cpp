@@ -141,6 +141,7 @@ TEST_F(JSONStoreTest, OneProcessOwnsTheSupportFolder) {
     SupportLock first, second;
     EXPECT_TRUE(first.take(folder.path()));
     EXPECT_FALSE(second.take(folder.path()));
+    EXPECT_THROW(second.take(folder.path() + "/missing"), TMError);
 }
 
 TEST_F(JSONStoreTest, TheLogStaysSmall) {

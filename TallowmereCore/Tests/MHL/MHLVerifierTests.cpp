@@ -206,6 +206,26 @@ TEST(MHLVerifierOnDrives, ADriveThatFailsOrHangsEndsTheCheck) {
     drive.faults().heal();
 }
 
+// All clips of many cameras lie in one folder. If a drive goes before that is opened, none is missing.
+TEST(MHLVerifierOnDrives, AFolderThatCannotBeOpenedHasLostNothing) {
+    NEEDS_DISKS();
+    TestDrive drive({.faulty = true});
+    const QString roll = drive.path("A001");
+    TestFiles::make(roll, {{"PRIVATE/clip.mov", 1000}});
+    const QByteArray content = TestFiles::read(roll + "/PRIVATE/clip.mov");
+    MHLWriter{{}, SystemClock(), QTimeZone::utc()}.writeGeneration(
+        roll, {{"PRIVATE/clip.mov", 1000, {}, {{xxh64, Hashing::hash(content, xxh64)}}}}, {}, "transfer");
+    drive.eject();
+    drive.connect();
+    const MHLVerifier verifier;
+    EXPECT_EQ(MHLReader::fullHistory(roll).generations.size(), 1);  // from memory the next time
+    TestFiles::listing(roll + "/ascmhl");
+    drive.faults().strike(Fault::Fail, Transfer::Read);
+    EXPECT_THROW(verifier.verify(roll, false, {}), TMError);
+    drive.faults().heal();
+    EXPECT_TRUE(verifier.verify(roll, false, {}).passed());
+}
+
 TEST_F(MHLVerifierTests, FindsTheRootsOfADrive) {
     TestFiles::make(folder.path(), {{"Day/B/ascmhl/1.mhl"},
                                     {"Day/A/ascmhl/1.mhl"},

@@ -215,7 +215,7 @@ TEST_F(CardPlannerTest, MixesNoCards) {
     TestFiles::write(driveA.path("A001/other.mov"), "x");
     EXPECT_EQ(plan().rollPath(), "A001_2");
     TestFiles::write(driveB.path("A001_2/other.mov"), "x");
-    overrides.reservedFolders = {"a001_3"};  // of a card that waits
+    overrides.reservedFolders = {{"a001_3", "other"}};  // of a card that waits
     const CardPlan plan = this->plan();
     EXPECT_EQ(plan.rollPath(), "A001_4");
     EXPECT_FALSE(plan.existingRoll);
@@ -227,7 +227,7 @@ TEST_F(CardPlannerTest, GoesOnWithAnInterruptedCopy) {
     shoot("A001C001_260301AB");
     const CardPlan first = plan();
     CardRecord record = remember(first, false);
-    overrides.reservedFolders = {"A001"};  // its own folder all the same
+    overrides.reservedFolders = {{"A001", first.fingerprint}};  // it was pulled out a moment ago
     copy(first, driveA.path("A001"), 1);
     TestFiles::write(driveA.path("A001/ascmhl/list.mhl"), "x");
     TestFiles::write(driveA.path("A001/more.txt"), "x");
@@ -253,6 +253,26 @@ TEST_F(CardPlannerTest, GoesOnWithAnInterruptedCopy) {
     EXPECT_EQ(plan.rollPath(), "A001_2");
     EXPECT_EQ(codes(plan.issues), (QStringList{"roll-exists", "copy-resumed"}));
     EXPECT_EQ(plan.resumed->matchedFiles, 0);
+}
+
+// The copy was stopped at once, and another card of the same roll number came meanwhile.
+TEST_F(CardPlannerTest, LeavesItsOldFolderToAnotherCard) {
+    shoot("A001C001_260301AB");
+    TestFiles::write(card.path("XDROOT/CUEUP.XML"), "the same on all cards");
+    const CardPlan first = plan();
+    remember(first, false);
+    EXPECT_EQ(plan().rollPath(), "A001");
+    overrides.reservedFolders = {{"A001", "other"}};
+    EXPECT_EQ(plan().rollPath(), "A001_2");
+
+    TestFiles::write(driveA.path("A001/XDROOT/CUEUP.XML"), "the same on all cards");
+    TestFiles::write(driveA.path("A001/XDROOT/Clip/A001C001_260301CD.MXF"), "x");
+    EXPECT_EQ(plan().rollPath(), "A001_2");
+
+    // What is there is its own: the other card has to make way when it is planned for this drive.
+    copy(first, driveB.path("A001"), 1);
+    QFile::remove(driveA.path("A001/XDROOT/Clip/A001C001_260301CD.MXF"));
+    EXPECT_EQ(plan().rollPath(), "A001");
 }
 
 TEST_F(CardPlannerTest, DoesNotWaitForSilentDevices) {

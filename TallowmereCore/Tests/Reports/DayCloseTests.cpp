@@ -248,6 +248,50 @@ TEST_F(DayCloseTests, FindsACopyOnlyOnItsOwnDrive) {
     QDir(drive.path("P")).removeRecursively();
 }
 
+TEST_F(DayCloseTests, AQuickCheckOfAFailingDriveMissesNothing) {
+    NEEDS_DISKS();
+    TestDrive drive({.faulty = true});
+    const QString roll = drive.path("A001");
+    const TestFile clip{"PRIVATE/C1.MOV", 1000};
+    TestFiles::make(roll, {clip});
+    list(roll, {clip});
+    drive.eject();
+    drive.connect();
+    TestFiles::listing(roll + "/ascmhl");  // from memory the next time
+    drive.faults().strike(Fault::Fail, Transfer::Read);
+    EXPECT_THROW(DayClose::quickVerify(roll, nullptr), TMError);
+    drive.faults().heal();
+    EXPECT_TRUE(DayClose::quickVerify(roll, nullptr).passed());
+}
+
+// Nobody may read in the history that its copies are lost.
+TEST_F(DayCloseTests, ADriveThatIsPulledDuringTheCheckIsAway) {
+    NEEDS_DISKS();
+    TestDrive drive({.name = "FILM_A"});
+    SystemVolumeProvider volumes;
+    const VolumeInfo volume = *volumes.volumeFor(drive.path());
+    const auto mounted = volumes.mountedVolumes();
+    QList<CardRecord> records;
+    for (const std::optional<QString>& uuid : {volume.uuid, std::optional<QString>()}) {
+        const TestFile clip{"C1.MOV", 1000};
+        TestFiles::make(drive.path("A001"), {clip});
+        records << CardRecord{.roll = "A001",
+                              .copies = {{.volumeUUID = uuid,
+                                          .volumeName = "FILM_A",
+                                          .rollPath = drive.path("A001"),
+                                          .pathInVolume = "A001"}},
+                              .files = {{clip.path, 1000}}};
+    }
+    const auto pull = [&, once = std::make_shared<std::once_flag>()](const QString&) {
+        std::call_once(*once, [&] { drive.pull(); });
+    };
+    const DayCloseResult result = DayClose::check(records, mounted, nullptr, std::nullopt, pull);
+    EXPECT_EQ(result.notConnected, QList<QString>{"FILM_A"});
+    ASSERT_EQ(result.checks.size(), 2);
+    for (const DayCloseResult::CopyCheck& check : result.checks)
+        EXPECT_FALSE(check.isFolderGone || check.forHistory);
+}
+
 TEST_F(DayCloseTests, ADriveThatHangsKeepsNobodyWaiting) {
     NEEDS_DISKS();
     TestDrive good({.name = "GOOD"}), stuck({.name = "STUCK", .faulty = true});

@@ -108,7 +108,8 @@ TEST(ReportPDF, GivesNothingWhenTheHelperFails) {
     AppPaths::setOverride(folder.path());
     const auto program = [&](const QByteArray& script) {
         TestFiles::write(folder.path("PageHelper"), "#!/bin/sh\n" + script);
-        QFile::setPermissions(folder.path("PageHelper"), QFile::ReadOwner | QFile::ExeOwner);
+        QFile::setPermissions(folder.path("PageHelper"),
+                              QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     };
     EXPECT_FALSE(ReportPDF::render("x", 5));  // missing
     program("echo no screen >&2; kill -SEGV $$");

@@ -68,17 +68,26 @@ std::unique_ptr<QTemporaryDir> privateFolder(const QString& prefix) {
     return folder;
 }
 
+// What lies in the way at a place of ours. Of a link only itself, never what it leads to.
+void clear(const QString& path) {
+    if (!QFile::remove(path)) QDir(path).removeRecursively();
+}
+
 // Of stagings that a crash cut off.
 void removeLeftOvers(const QString& folder) {
     const QStringList names = QDir(folder).entryList({unpackedPrefix + u'*'}, QDir::Dirs | QDir::Hidden);
-    for (const QString& name : names) QDir(folder + u'/' + name).removeRecursively();
+    for (const QString& name : names) clear(folder + u'/' + name);
 }
 
+// A small file can unpack to more than the disk holds, while cards are copied. So tar asks every 100,000
+// records, which is 1 GB, and is ended.
 void unpack(const QString& image, const QString& folder) {
-    const auto result = Shell::run(u"/bin/tar"_s,
-                                   {u"--extract"_s, u"--file"_s, image, u"--directory"_s, folder,
-                                    u"--no-same-owner"_s, u"--no-same-permissions"_s},
-                                   std::nullopt, 300);
+    const auto result =
+        Shell::run(u"/bin/tar"_s,
+                   {u"--extract"_s, u"--file"_s, image, u"--directory"_s, folder, u"--no-same-owner"_s,
+                    u"--no-same-permissions"_s, u"--checkpoint=100000"_s,
+                    u"--checkpoint-action=exec=echo 'more than 1 GB' >&2; kill $PPID"_s},
+                   std::nullopt, 300);
     if (result.status != 0) throw Failure(Reason::notAnImage, both(result.error.trimmed()));
 }
 
@@ -168,7 +177,7 @@ QString UpdateInstaller::stage(const QString& image, const QString& installed, c
 
     // Exchanged and not renamed: that is how the swap will do it, and not every file system can.
     const QString staged = place + u"/.Vasterline-Update.app"_s;
-    QDir(staged).removeRecursively();
+    clear(staged);
     if (!QDir().mkdir(staged) || FileIO::exchange(app, staged) != 0) {
         QDir().rmdir(staged);
         throw Failure(Reason::notWritable, both(place));

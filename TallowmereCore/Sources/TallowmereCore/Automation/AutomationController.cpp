@@ -244,7 +244,9 @@ void AutomationController::skipAnalysis(const CardItemPtr& card) {
 void AutomationController::remove(const CardItemPtr& card) {
     if (card->state().isRunning()) return;
     d->preparation.cancel(card);
-    d->board.remove(card);
+    if (card->state().result) return d->board.remove(card);
+    // It is only put out of sight: it may hold more than its earlier backup, which must not look safe again.
+    d->board.change(card, [](CardState& state) { state.stage = PipelineStage::cancelled; });
 }
 
 void AutomationController::addManually(const QString& folder) {

@@ -30,7 +30,9 @@ void BackupRechecks::check(double minInterval) {
     for (const CardItemPtr& card : board.items()) {
         copies |= card->state().isRunning();
         if (card->state().stage != PipelineStage::waiting) continue;
-        if (const auto backup = card->state().knownBackup()) cards[card->id()] = *backup;
+        // A check of a drive may have found damage since the card was planned.
+        if (const auto backup = card->state().knownBackup())
+            cards[card->id()] = board.context->history->record(backup->id).value_or(*backup);
     }
     const bool withRecords = !copies && (minInterval == 0 || since(lastRecordCheck) >= recordInterval);
     const auto project = board.context->projects->active();

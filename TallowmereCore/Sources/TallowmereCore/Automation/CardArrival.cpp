@@ -102,7 +102,7 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
         if (!atLaunch) drives.returned(*volume.uuid);
         return;
     }
-    if (!canBeCard(volume, backupDrives)) return;
+    if (!canBeCard(volume, backupDrives)) return answered(disk);
     // It may be a slow card. It is left as it is until it can be told.
     if (look.answer == CardAnswer::none) return lookAgain(disk, atLaunch);
     answered(disk);

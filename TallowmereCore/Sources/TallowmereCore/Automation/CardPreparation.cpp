@@ -79,7 +79,8 @@ void CardPreparation::prepare(const CardItemPtr& card) {
         try {
             outcome.card =
                 steps.prepare(*pipeline, root, volume, project, withReserved(overrides, *planned, project));
-            planned->insert(id, {project, outcome.card->plan.roll, outcome.card->plan.rollPath()});
+            const CardPlan& plan = outcome.card->plan;
+            planned->insert(id, {project, plan.roll, plan.rollPath(), plan.fingerprint});
         } catch (const std::exception& error) {
             outcome.error = errorText(error);
         }
@@ -101,6 +102,7 @@ void CardPreparation::prepare(const CardItemPtr& card) {
 
 void CardPreparation::cancel(const CardItemPtr& card) {
     stop(card);
+    board.notes(card).startWhenReady = false;
     board.change(card, [](CardState& state) {
         state.queued = false;
         if (!state.isFinished()) state.stage = PipelineStage::cancelled;
@@ -118,10 +120,11 @@ void CardPreparation::stop(const CardItemPtr& card) {
 // No two unfinished cards get the same roll in a project, or the same folder on a drive.
 PlanOverrides CardPreparation::withReserved(PlanOverrides overrides, const PlannedCards& planned,
                                             const QUuid& project) {
-    QList<QString> rolls, folders;
+    QList<QString> rolls;
+    QMap<QString, QString> folders;
     for (const Planned& other : planned) {
         if (other.project == project) rolls << other.roll;
-        folders << other.folder;
+        folders[other.folder] = other.fingerprint;
     }
     overrides.reservedRolls = rolls;
     overrides.reservedFolders = folders;

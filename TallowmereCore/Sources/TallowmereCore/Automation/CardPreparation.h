@@ -32,7 +32,7 @@ private:
     // What a preparation planned, for the cards after it.
     struct Planned {
         QUuid project;
-        QString roll, folder;
+        QString roll, folder, fingerprint;
     };
     using PlannedCards = QMap<QUuid, Planned>;
     struct Outcome {

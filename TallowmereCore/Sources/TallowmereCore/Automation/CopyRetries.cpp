@@ -61,14 +61,16 @@ bool CopyRetries::mayRetryByItself(const CardItemPtr& card) {
            !notes.userStopped && !notes.retryScheduled && notes.autoRetries < mostAutoRetries;
 }
 
-// Once all its drives are there.
+// Once all its drives are there, wherever they are mounted now.
 void CopyRetries::offer(const CardItemPtr& card, const LText& message) {
     if (!mayRetryByItself(card)) return;
-    QList<CardMedium> drives;
+    QSet<QString> drives;
     for (const MountedDestination& drive : card->state().prepared->destinations)
-        drives << CardMedium{drive.volume.mountPath, drive.volume.uuid};
-    const auto allThere = [drives] {
-        return std::all_of(drives.begin(), drives.end(), std::mem_fn(&CardMedium::isMounted));
+        drives << drive.volume.uuid.value_or(QString());
+    const auto allThere = [volumes = board.context->volumes, drives]() mutable {
+        for (const VolumeInfo& volume : volumes->mountedVolumes())
+            if (volume.uuid) drives.remove(*volume.uuid);
+        return drives.isEmpty();
     };
     inBackground(&board, allThere, [this, id = card->id(), message](bool areThere) {
         const CardItemPtr card = board.item(id);

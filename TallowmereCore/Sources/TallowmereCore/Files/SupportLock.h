@@ -8,7 +8,7 @@
 // object lives; the system releases it when the process dies.
 class SupportLock {
 public:
-    // False when another process holds the folder.
+    // False when another process holds the folder. Throws a TMError when the folder can't be used at all.
     bool take(const QString& folder);
 
 private:

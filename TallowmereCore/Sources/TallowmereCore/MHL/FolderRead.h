@@ -33,11 +33,13 @@ struct FolderRead {
     // or its cable, which says nothing about the files.
     std::vector<Outcome> check(const QString& root, const std::vector<File>& files) const;
 
+    // Whether the drive still gives what must be there, and not only from memory.
+    bool canReadLists(const QString& root) const;
+
 private:
     struct Pass {
         std::vector<Outcome> outcomes;
         bool mayBeFromMemory = false;
     };
     Pass read(const QString& folder, const std::vector<File>& files) const;
-    bool canReadLists(const QString& root) const;
 };

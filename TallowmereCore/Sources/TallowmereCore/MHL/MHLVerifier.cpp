@@ -65,6 +65,7 @@ struct Preparation {
     QList<ScannedFile> files;  // to check
     QStringList directories;
     QList<QString> missing;
+    bool isSearched = false;  // no folder was left out because it could not be read
 };
 
 Preparation prepare(const QString& root, Heartbeat& heart) {
@@ -80,8 +81,8 @@ Preparation prepare(const QString& root, Heartbeat& heart) {
     for (const QString& name : history.unreadable) result.chainProblems << u"unreadable "_s + name;
 
     const ScanResult scan = FileScanner().scan(root, beat);
-    // Otherwise every file of a drive that just failed would count as missing.
     if (scan.unreadable.contains(u"."_s)) throw TMError::io(u"open "_s + root, EIO);
+    result.isSearched = scan.unreadable.isEmpty();
     result.directories = scan.directories;
 
     const IgnoreRules ignore(history.generations);
@@ -158,6 +159,9 @@ MHLVerifyResult MHLVerifier::verify(const QString& root, bool writeGeneration,
     const auto prepared = callWhileAlive(
         patience, [root](Heartbeat& heart) { return prepare(root, heart); }, cancel.get());
     if (!prepared) throw TMError::io(u"read "_s + root, ETIMEDOUT);
+    // Otherwise every file of a drive that has just gone would count as missing.
+    if (!prepared->isSearched && !FolderRead{cancel, nullptr, nullptr, patience}.canReadLists(root))
+        throw TMError::io(u"read "_s + root, EIO);
     result.chainProblems = prepared->chainProblems;
     result.missing = prepared->missing;
 

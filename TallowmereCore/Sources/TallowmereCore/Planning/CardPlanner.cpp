@@ -220,7 +220,7 @@ void CardPlanner::planFolders(CardPlan& plan, const Project& project, const QLis
         if (!typed.isEmpty()) folder.last() = typed;
     }
     CardOnDrives drives(plan.scan, destinationRoots, patience);
-    const RollFolder decided = RollFolder::decide(folder, plan.roll, plan.previous, overrides, drives);
+    const RollFolder decided = RollFolder::decide(folder, plan, overrides, drives);
     plan.rollComponents = decided.components;
     plan.existingRoll = decided.existing;
     plan.resumed = decided.resumed;

@@ -17,10 +17,11 @@ struct PlanOverrides {
     std::optional<qint64> dayNumber;
     std::optional<QString> day;
     std::optional<ExistingFolderChoice> existingFolder;
-    std::optional<QString> folderName;              // in place of the roll folder's own name
-    std::optional<QList<QString>> reservedRolls;    // planned for the other unfinished cards of the project
-    std::optional<bool> freshCopy;                  // as if the card had never been copied
-    std::optional<QList<QString>> reservedFolders;  // CardPlan::rollPath() of those cards
+    std::optional<QString> folderName;            // in place of the roll folder's own name
+    std::optional<QList<QString>> reservedRolls;  // planned for the other unfinished cards of the project
+    std::optional<bool> freshCopy;                // as if the card had never been copied
+    // CardPlan::rollPath() of the other unfinished cards of all projects, with their fingerprints.
+    std::optional<QMap<QString, QString>> reservedFolders;
 
     JSON_FIELDS(PlanOverrides, cameraName, letter, roll, dayNumber, day, existingFolder, folderName,
                 reservedRolls, freshCopy, reservedFolders)

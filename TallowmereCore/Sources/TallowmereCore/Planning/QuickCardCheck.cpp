@@ -56,7 +56,7 @@ CardAnswer quickCardCheck(const QString& folder, bool markersOnly) {
         if (isMedia(name)) return CardAnswer::card;
         ++seen;
     }
-    return CardAnswer::noCard;
+    return error ? CardAnswer::none : CardAnswer::noCard;
 }
 
 CardAnswer quickCardCheckWithTimeout(const QString& folder, bool markersOnly,

@@ -31,12 +31,16 @@ bool rename(QList<QString>& folder, const std::function<bool(bool isFirst)>& isT
     return number > 1;
 }
 
-// Whether the folder is planned for another card that waits. Most drives don't tell upper from lower case.
-bool isReserved(const QList<QString>& folder, const PlanOverrides& overrides) {
+// Whether the folder is planned for another card that is not finished. Most drives don't tell upper from
+// lower case.
+bool isReserved(const QList<QString>& folder, const PlanOverrides& overrides,
+                const std::optional<QString>& exceptFor = std::nullopt) {
     const auto normal = [](const QString& path) { return Text::composed(path).toCaseFolded(); };
     const QString path = normal(folder.join(u'/'));
-    return std::ranges::any_of(overrides.reservedFolders.value_or(QList<QString>()),
-                               [&](const QString& other) { return normal(other) == path; });
+    const auto reserved = overrides.reservedFolders.value_or(QMap<QString, QString>());
+    return std::any_of(reserved.constKeyValueBegin(), reserved.constKeyValueEnd(), [&](const auto& other) {
+        return normal(other.first) == path && other.second != exceptFor;
+    });
 }
 
 Issue rollExists(const QString& first, const QString& renamed) {
@@ -46,19 +50,21 @@ Issue rollExists(const QString& first, const QString& renamed) {
                  std::nullopt, true);
 }
 
-void resume(RollFolder& result, const QString& roll, const CardRecord& previous,
-            const PlanOverrides& overrides, CardOnDrives& drives) {
-    const bool keepsFolder = !overrides.folderName && previous.roll == roll;
-    const auto own = keepsFolder ? usable(previous.rollFolder) : std::nullopt;
+void resume(RollFolder& result, const CardPlan& card, const PlanOverrides& overrides, CardOnDrives& drives) {
+    const bool keepsFolder = !overrides.folderName && card.previous->roll == card.roll;
+    const auto own = keepsFolder ? usable(card.previous->rollFolder) : std::nullopt;
     if (own) result.components = *own;
     const QString first = result.components.last();
     const bool renamed = rename(result.components, [&](bool isFirst) {
-        const bool isOwn = isFirst && own;
-        return (!isOwn && isReserved(result.components, overrides)) ||
-               !drives.canContinue(result.components, isOwn);
+        const QList<QString>& folder = result.components;
+        if (!isFirst || !own) return isReserved(folder, overrides) || !drives.canContinue(folder, false);
+        // A card that was pulled out a moment ago may still hold its folder itself. But another card may have
+        // taken the name while next to nothing of this one lay there.
+        const bool isLost = isReserved(folder, overrides, card.fingerprint);
+        return (isLost && drives.matchedFiles(folder) == 0) || !drives.canContinue(folder, !isLost);
     });
     if (renamed) result.issues << rollExists(first, result.components.last());
-    result.resumed = ResumedCopy{roll, drives.matchedFiles(result.components), drives.totalFiles()};
+    result.resumed = ResumedCopy{card.roll, drives.matchedFiles(result.components), drives.totalFiles()};
     result.issues << Issue(Severity::info, u"copy-resumed"_s, result.resumed->text());
 }
 
@@ -101,15 +107,14 @@ void begin(RollFolder& result, const PlanOverrides& overrides, CardOnDrives& dri
 
 }  // namespace
 
-RollFolder RollFolder::decide(const QList<QString>& planned, const QString& roll,
-                              const std::optional<CardRecord>& previous, const PlanOverrides& overrides,
-                              CardOnDrives& drives) {
+RollFolder RollFolder::decide(const QList<QString>& planned, const CardPlan& card,
+                              const PlanOverrides& overrides, CardOnDrives& drives) {
     RollFolder result{.components = planned};
-    if (!previous)
+    if (!card.previous)
         begin(result, overrides, drives);
-    else if (previous->isUnfinishedCopy())
-        resume(result, roll, *previous, overrides, drives);
+    else if (card.previous->isUnfinishedCopy())
+        resume(result, card, overrides, drives);
     else
-        result.components = folderOfCopies(*previous).value_or(planned);
+        result.components = folderOfCopies(*card.previous).value_or(planned);
     return result;
 }

@@ -32,13 +32,20 @@ bool isDriveOf(const VolumeInfo& holder, const VerifiedCopy& copy) {
     return Mounts::isExternal(holder.mountPath) == Mounts::isExternal(copy.rollPath);
 }
 
+// The list of volumes was made when the check began, which may be hours ago.
+bool isStillMounted(const VolumeInfo& volume) {
+    return !Mounts::isExternal(volume.mountPath) ||
+           Disks::current()->isMounted(volume.mountPath, volume.uuid);
+}
+
 // Whether the drive of a copy is connected, whatever is still on it.
 bool isConnected(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
     if (copy.volumeUUID)
-        return std::any_of(volumes.begin(), volumes.end(),
-                           [&](const VolumeInfo& volume) { return volume.uuid == copy.volumeUUID; });
+        return std::any_of(volumes.begin(), volumes.end(), [&](const VolumeInfo& volume) {
+            return volume.uuid == copy.volumeUUID && isStillMounted(volume);
+        });
     const auto holder = volumeHolding(copy.rollPath, volumes);
-    return holder && isDriveOf(*holder, copy);
+    return holder && isDriveOf(*holder, copy) && isStillMounted(*holder);
 }
 
 QString driveKey(const VerifiedCopy& copy) {

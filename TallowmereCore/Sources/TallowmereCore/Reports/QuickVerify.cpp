@@ -76,6 +76,10 @@ MHLVerifyResult DayClose::quickVerify(const QString& folder, const std::shared_p
     auto listing = callWhileAlive(
         patience, [root](Heartbeat& heart) { return compare(root, heart); }, cancel.get());
     if (!listing) throw TMError::io(u"read "_s + root, ETIMEDOUT);
+    // A drive that has just gone has lost nothing.
+    if (!listing->result.missing.isEmpty() &&
+        !FolderRead{cancel, nullptr, nullptr, patience}.canReadLists(root))
+        throw TMError::io(u"read "_s + root, EIO);
     MHLVerifyResult result = listing->result;
     result.root = folder;
     result.date = start;
