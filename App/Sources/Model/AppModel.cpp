@@ -15,6 +15,7 @@
 #include "Reports/ReportPDF.h"
 #include "Support/InBackground.h"
 #include "Support/Program.h"
+#include "Workflow/ReaderDiagnosis.h"
 
 using namespace std::chrono_literals;
 
@@ -81,6 +82,7 @@ AppModel::AppModel()
     };
     controller.onProjectChanged = [this] { projects.noteChange(); };
     controller.onFinished = [this](const CardItemPtr& card) { finished(card->state()); };
+    controller.onCopied = ReaderDiagnosis::noteCopy;
 }
 
 AppModel::~AppModel() {

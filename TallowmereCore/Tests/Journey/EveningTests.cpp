@@ -8,11 +8,13 @@
 #include "MHL/MHLVerifier.h"
 #include "Reports/ReportWriter.h"
 #include "Workflow/Archive.h"
+#include "Workflow/DeviceVerdict.h"
+#include "Workflow/DriveFormatter.h"
 #include "Workflow/EditHandover.h"
 #include "Workflow/LocalReports.h"
 
-// What follows the shooting day, without the cards: another copy, the archive, and the editors get their
-// folder.
+// What follows the shooting day, without the cards: another copy, the archive, the editors get their folder,
+// and there are drives for tomorrow.
 namespace {
 
 TEST(Evening, BringsMoreCopiesAndTheHandOver) {
@@ -58,6 +60,17 @@ TEST(Evening, BringsMoreCopiesAndTheHandOver) {
     // The editors find the clips on the drive that they get.
     EXPECT_TRUE(list.contains("/ARCHIVE")) << list.constData();
     EXPECT_FALSE(list.contains("/FILM_B"));
+
+    // A new drive is tested and may be formatted; those with the film are refused.
+    const TestDrive fresh({.name = "NEW", .size = 128 << 20});
+    const DeviceTest::Target target(volume(fresh), DeviceTest::Kind::drive, true);
+    const auto tested = DeviceTest::run(target, {.bytes = 16 << 20}, CancelToken(), nullptr);
+    ASSERT_TRUE(tested);
+    EXPECT_NE(DeviceTest::judge(*tested, target.kind, false).verdict, DeviceTest::Verdict::failed);
+    for (const TestDrive* one : {&second, &archive, &fresh}) {
+        const auto answer = DriveFormatter{film.context}.plan(volume(*one), {}, "Film", 1);
+        EXPECT_EQ(std::holds_alternative<DriveFormatter::Plan>(answer), one == &fresh);
+    }
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QtGlobal>
+#include <QString>
 
 namespace DeviceTest {
 
@@ -8,6 +8,11 @@ namespace DeviceTest {
 struct USBLink {
     qint64 megabits = 0;  // per second
     bool supportsUSB3 = false;
+
+    bool isUSB2() const { return megabits <= 480; }
+    QString label() const {
+        return megabits >= 1000 ? u"USB %1 Gbit/s"_s.arg(megabits / 1000) : u"USB %1 Mbit/s"_s.arg(megabits);
+    }
 
     bool operator==(const USBLink&) const = default;
 };

@@ -8,6 +8,7 @@
 #include "Planning/DestinationPicker.h"
 #include "Planning/QuickCardCheck.h"
 #include "Platform/Disks.h"
+#include "Platform/DriveReader.h"
 #include "Platform/Mounts.h"
 #include "Platform/Subfolders.h"
 #include "Scan/FileScanner.h"
@@ -104,7 +105,7 @@ struct Search {
     QStringList started;  // those of copies that never finished
     std::optional<QString> project;  // that backs up to the volume
 
-    Refusal run(Heartbeat& heart) const {
+    Refusal run(Heartbeat& heart, const CancelToken& cancel) const {
         if (std::ranges::any_of(copies, [&](const QString& path) { return isThere(path); }) ||
             std::ranges::any_of(started, [&](const QString& path) { return holdsFiles(path, heart); }))
             return text(
@@ -123,7 +124,7 @@ struct Search {
             case CardAnswer::noCard:
                 break;
         }
-        return searchHashLists(heart);
+        return searchHashLists(heart, cancel);
     }
 
     bool operator==(const Search&) const = default;
@@ -146,12 +147,13 @@ private:
                !found.unreadable.isEmpty();
     }
 
-    Refusal searchHashLists(Heartbeat& heart) const {
+    Refusal searchHashLists(Heartbeat& heart, const CancelToken& cancel) const {
         // At the top of a volume; only their system can read them.
         static const QSet<QString> systemFolders{u"lost+found"_s, u"System Volume Information"_s,
                                                  u"$RECYCLE.BIN"_s};
         QStringList folders{volume.mountPath};
         while (!folders.isEmpty()) {
+            if (cancel.isCancelled()) return changed();
             const QString folder = folders.takeLast();
             const Subfolders inside(folder);
             heart.beat();
@@ -232,8 +234,10 @@ std::variant<QList<VolumeInfo>, LText> examine(const VolumeInfo& volume, const D
     QList<Search> searches;
     for (const VolumeInfo& one : all) searches << searchOf(one, context);
     for (const Search& search : std::as_const(searches)) {
-        const auto answer =
-            callWhileAlive(formatter.patience, [search](Heartbeat& heart) { return search.run(heart); });
+        const auto cancel = std::make_shared<CancelToken>();
+        const DriveReader reader(search.volume.mountPath, [cancel] { cancel->cancel(); });
+        const auto answer = callWhileAlive(
+            formatter.patience, [search, cancel](Heartbeat& heart) { return search.run(heart, *cancel); });
         if (!answer) return silent(search.volume.name);
         if (*answer) return **answer;
     }
