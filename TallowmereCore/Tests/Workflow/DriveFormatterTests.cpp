@@ -165,6 +165,7 @@ TEST_F(DriveFormatterTests, RefusesDrivesWithFootage) {
         {"", "Film/A001/CLIP/", startedCopy},
         {history, "Film/A001/CLIP/.C1.MXF.1.tmpart", startedCopy},
         {"“%1” holds camera folders.", "DCIM/", {}},
+        {"“%1” holds clips or photos like a card.", "A001_C001.braw", {}},
         {"“%1” holds backups with MHL.", "a/b/c/ASCMHL/", {}},
         {"“%1” holds backups of project “Serie A”.", "a/ascmhl/",
          [&](const QString& volume) {
@@ -255,6 +256,14 @@ TEST_F(DriveFormatterTests, ErasesOnlyWhatWasShown) {
     disks.setFailure("sdb", std::nullopt);
     EXPECT_EQ(erase(), "");
     EXPECT_EQ(formatted().last(), "format sdb exfat " + plan.newName);
+}
+
+// Stays the last one: what is lost is lost for the whole process.
+TEST_F(DriveFormatterTests, RefusesEverythingWithoutTheHistory) {
+    EXPECT_EQ(refusal(), "");
+    TestFiles::write(support.path("lost/history.json"), "{");
+    const History lost(support.path("lost/history.json"));
+    EXPECT_TRUE(refusal().starts_with("The history or the projects could not be loaded")) << refusal();
 }
 
 }  // namespace

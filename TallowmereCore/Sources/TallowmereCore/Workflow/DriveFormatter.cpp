@@ -5,6 +5,8 @@
 #include <QDir>
 #include <QFile>
 
+#include "Automation/CardArrival.h"
+#include "Files/JSONStore.h"
 #include "Planning/DestinationPicker.h"
 #include "Planning/QuickCardCheck.h"
 #include "Platform/Disks.h"
@@ -124,7 +126,9 @@ struct Search {
             case CardAnswer::noCard:
                 break;
         }
-        return searchHashLists(heart, cancel);
+        if (const auto refusal = searchHashLists(heart, cancel)) return refusal;
+        heart.beat();
+        return searchClips();
     }
 
     bool operator==(const Search&) const = default;
@@ -167,6 +171,21 @@ private:
             if (!isSystems) return unreadable(folder);
         }
         return std::nullopt;
+    }
+
+    // Some cameras record to plain drives and make no folders of their own. Plugged in, such a drive is a
+    // card if there is any clip on it, and maybe nobody has copied it yet.
+    Refusal searchClips() const {
+        if (project || !CardArrival::isCardSized(volume)) return std::nullopt;
+        const CardAnswer answer = quickCardCheck(volume.mountPath, false);
+        if (answer == CardAnswer::noCard) return std::nullopt;
+        if (answer == CardAnswer::none) return unreadable(volume.mountPath);
+        return text(
+            "Auf „%1“ liegen Aufnahmen wie auf einer Karte. Bitte im Finder prüfen und selbst löschen, wenn "
+            "sie nicht mehr gebraucht werden.",
+            "“%1” holds clips or photos like a card. Check them in Finder and delete them yourself if they "
+            "are no longer needed.",
+            volume.name);
     }
 
     LText holdsBackups() const {
@@ -220,6 +239,15 @@ Search searchOf(const VolumeInfo& volume, const TallowmereContext& context) {
 // The other volumes on the disk of this one, if nothing there forbids to erase it.
 std::variant<QList<VolumeInfo>, LText> examine(const VolumeInfo& volume, const DriveFormatter& formatter) {
     const TallowmereContext& context = *formatter.context;
+    // Then nobody knows any longer which volumes are cards, and where a copy was begun.
+    if (JSONStore::essentialDataLost())
+        return text(
+            "Verlauf oder Projekte ließen sich nicht laden. Darum lässt sich nicht prüfen, ob auf „%1“ "
+            "Kopien "
+            "von Karten liegen.",
+            "The history or the projects could not be loaded, so it cannot be checked whether “%1” holds "
+            "copies of cards.",
+            volume.name);
     if (const auto refusal = refuseUnread(volume, context)) return *refusal;
     const QString disk = volume.physicalDisks.first();
     QList<VolumeInfo> others = context.volumes->mountedVolumes();
