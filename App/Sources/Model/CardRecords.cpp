@@ -15,6 +15,17 @@ using namespace std::chrono_literals;
 
 namespace {
 
+// Whether one record of a card covers another: the user may have had an unchanged card copied once more.
+bool covers(const CardRecord& later, const CardRecord& record) {
+    if (later.id == record.id) return true;
+    if (!record.cardVolumeUUID || later.cardVolumeUUID != record.cardVolumeUUID || record.files.isEmpty())
+        return false;
+    return std::all_of(record.files.keyValueBegin(), record.files.keyValueEnd(), [&](const auto& file) {
+        const auto found = later.files.constFind(file.first);
+        return found != later.files.constEnd() && *found == file.second;
+    });
+}
+
 // The newest sight of the record's card, when it may hold more than what was backed up.
 std::optional<CardState> cameBackWithMore(const QList<CardItemPtr>& newestFirst, const CardRecord& record) {
     bool wasReadSince = false;
@@ -23,7 +34,7 @@ std::optional<CardState> cameBackWithMore(const QList<CardItemPtr>& newestFirst,
         if (card.result) {
             if (card.result->record.id == record.id) return std::nullopt;
         } else if (card.prepared && card.prepared->plan.previous &&
-                   card.prepared->plan.previous->id == record.id) {
+                   covers(*card.prepared->plan.previous, record)) {
             const bool isUnchanged = card.prepared->plan.fingerprint == record.fingerprint;
             return isUnchanged ? std::nullopt : std::optional(card);
         }

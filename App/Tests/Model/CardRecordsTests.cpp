@@ -52,6 +52,11 @@ TEST_F(CardRecordsTests, ACardThatCameBackWithNewClipsIsNotSafe) {
     change([](CardState& card) { card.stage = PipelineStage::cancelled; });  // pulled
     EXPECT_EQ(state(record), CardVisualState::error);
 
+    // Had it been copied twice, neither record would call it safe.
+    const CardRecord before = safeRecord();
+    ASSERT_NE(before.id, record.id);
+    EXPECT_EQ(state(before), CardVisualState::error);
+
     // While it is read, and when it can't be, nobody knows what is on it.
     change([](CardState& card) {
         card.prepared.reset();
