@@ -17,6 +17,7 @@ Subfolders::Subfolders(const QString& folder) {
         return;
     }
     std::set<QByteArray> sorted;
+    int unknown = 0;
     for (;;) {
         errno = 0;
         const dirent* entry = readdir(stream.get());
@@ -26,11 +27,13 @@ Subfolders::Subfolders(const QString& folder) {
         bool isFolder = entry->d_type == DT_DIR;
         if (entry->d_type == DT_UNKNOWN) {
             struct stat status;
-            isFolder = fstatat(dirfd(stream.get()), entry->d_name, &status, AT_SYMLINK_NOFOLLOW) == 0 &&
-                       S_ISDIR(status.st_mode);
+            if (fstatat(dirfd(stream.get()), entry->d_name, &status, AT_SYMLINK_NOFOLLOW) == 0)
+                isFolder = S_ISDIR(status.st_mode);
+            else if (errno != ENOENT)
+                unknown = errno;  // it may be a folder
         }
         if (isFolder) sorted.insert(entry->d_name);
     }
-    error = errno;
+    error = errno ? errno : unknown;
     for (const QByteArray& name : sorted) names << QFile::decodeName(name);
 }
