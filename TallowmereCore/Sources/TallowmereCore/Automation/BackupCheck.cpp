@@ -1,7 +1,7 @@
 #include "Automation/BackupCheck.h"
 
 #include "Files/RawIO.h"
-#include "Platform/Mounts.h"
+#include "Platform/Disks.h"
 #include "Support/TimedProbe.h"
 #include "Volumes/PhysicalIdentity.h"
 
@@ -14,15 +14,14 @@ bool isPresent(const BackupCheck::Copy& copy) {
 }
 
 // Looks at every file of a copy. A drive that went meanwhile has lost nothing.
-State look(const QString& folder, const QMap<QString, quint64>& files, const QString& mountPath) {
+State look(const QString& folder, const QMap<QString, quint64>& files, const VolumeInfo& volume) {
     qint64 missing = 0;
     for (auto file = files.begin(); file != files.end(); ++file) {
         const auto status = RawIO::stat(folder + u'/' + file.key());
         if (!status || quint64(status->st_size) != *file) ++missing;
     }
     if (missing == 0) return {.kind = State::Kind::present};
-    const auto mount = Mounts::holding(mountPath);
-    if (!mount || mount->mountPoint != mountPath || !Mounts::isConnected(*mount)) return {};
+    if (!Disks::current()->isMounted(volume.mountPath, volume.uuid)) return {};
     return {.kind = State::Kind::missing, .missing = missing, .of = files.size()};
 }
 
@@ -71,9 +70,8 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QStri
             copy.pathInVolume ? volume.mountPath + u'/' + *copy.pathInVolume : copy.rollPath;
         // Hundreds of records may lie on a drive that hangs: it is asked once.
         static TimedProbe<State> drives(std::chrono::minutes(5));
-        const auto answer = drives.ask(volume.mountPath, devicePatience, [=, path = volume.mountPath] {
-            return std::optional(look(folder, files, path));
-        });
+        const auto answer = drives.ask(volume.mountPath, devicePatience,
+                                       [=] { return std::optional(look(folder, files, volume)); });
         return answer.value_or(State());
     }
     const bool isReplaced = std::any_of(volumes.begin(), volumes.end(), [&](const VolumeInfo& volume) {
