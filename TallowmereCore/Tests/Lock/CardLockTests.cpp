@@ -11,9 +11,9 @@
 #include "Kit/Command.h"
 #include "Kit/LoopDevice.h"
 #include "Kit/TemporaryFolder.h"
-#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
+#include "Lock/CameraCard.h"
 #include "Lock/PartitionTable.h"
 #include "Platform/LinuxDisks.h"
 #include "Scan/FileScanner.h"
@@ -29,16 +29,6 @@ namespace {
 const QList<TestFile> clips{{"PRIVATE/M4ROOT/CLIP/A001C001.MP4", 300'000},
                             {"PRIVATE/M4ROOT/CLIP/A001C002.MP4", 1'000'000},
                             {"PRIVATE/M4ROOT/MEDIAPRO.XML", 700}};
-
-TestDrive::Options camera(bool faulty = false) {
-    return {.name = "A001",
-            .fileSystem = "exfat",
-            .size = 32 << 20,
-            .firstSector = 32'768,
-            .sectorsBehind = 1000,
-            .byDesktop = true,
-            .faulty = faulty};
-}
 
 // The system's disks, where something happens right before a card is written to.
 class WatchedDisks : public LinuxDisks {

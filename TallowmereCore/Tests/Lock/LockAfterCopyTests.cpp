@@ -2,24 +2,10 @@
 
 #include <QFile>
 
-#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
+#include "Lock/CameraCard.h"
 #include "Lock/CardLock.h"
-
-namespace {
-
-TestDrive::Options camera(bool faulty) {
-    return {.name = "A001",
-            .fileSystem = "exfat",
-            .size = 32 << 20,
-            .firstSector = 32'768,
-            .sectorsBehind = 1000,
-            .byDesktop = true,
-            .faulty = faulty};
-}
-
-}  // namespace
 
 // The last step of a card's way, when the user wants it.
 TEST(LockAfterCopy, LocksOnlyWhatIsProved) {
