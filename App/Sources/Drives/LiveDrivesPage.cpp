@@ -18,7 +18,10 @@ std::optional<VolumeInfo> mountedAt(const QList<VolumeInfo>& volumes, const QStr
 
 }  // namespace
 
-LiveDrivesPage::LiveDrivesPage(AppModel& model) : model(model), redraw(new Redraw(this, [this] { draw(); })) {
+LiveDrivesPage::LiveDrivesPage(AppModel& model)
+    : model(model), redraw(new Redraw(this, [this] {
+          if (isVisible()) draw();
+      })) {
     redraw->watch(model);
     connect(&clock, &QTimer::timeout, this, &LiveDrivesPage::drawCheck);
     // Whoever comes back to the page begins anew. What ended while it was closed is still to be seen.
