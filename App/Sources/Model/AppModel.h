@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Account/WebAccount.h"
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
@@ -53,6 +54,7 @@ public:
     UnfinishedCopies unfinished;
     ProjectActions projects;
     CardRecords records;
+    WebAccount account;
 
 private:
     void startScreenshotDemo();
