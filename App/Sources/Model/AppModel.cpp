@@ -69,10 +69,11 @@ AppModel::AppModel()
       unfinished(controller),
       projects(controller),
       records(controller, drives, settings),
+      updates(message, notifier, [this] { return copiesBusy(); }),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
              &controller, &settings, &message, &backgroundWork, &proxies, &drives, &ejector, &maintenance,
-             &power, &unfinished, &projects, &records, &account})
+             &power, &unfinished, &projects, &records, &account, &updates})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 
@@ -100,6 +101,7 @@ void AppModel::start() {
     controller.start(true);
     unfinished.refreshUnfinishedJobs();
     account.start();
+    updates.start();
 
     const auto every = [this](std::chrono::milliseconds interval, auto action) {
         auto* timer = new QTimer(this);
@@ -108,7 +110,10 @@ void AppModel::start() {
     };
     every(3s, [this] { tick(); });
     every(10min, [this] { maintenance.maintenance(); });
-    every(1h, [this] { account.uploads.process(); });  // the network may be back
+    every(1h, [this] {
+        updates.check(Updates::Occasion::timer);
+        account.uploads.process();  // the network may be back
+    });
     QTimer::singleShot(20s, this, [this] { maintenance.maintenance(); });
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Account/WebAccount.h"
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
@@ -12,6 +11,8 @@
 #include "Model/ProjectActions.h"
 #include "Model/SidebarItem.h"
 #include "Model/UnfinishedCopies.h"
+#include "Model/Updates.h"
+#include "Model/WebAccount.h"
 #include "Proxies/ProxyQueue.h"
 
 // The application behind its windows: it owns everything that lives as long as the process, and each of its
@@ -55,6 +56,7 @@ public:
     ProjectActions projects;
     CardRecords records;
     WebAccount account;
+    Updates updates;
 
 private:
     void startScreenshotDemo();

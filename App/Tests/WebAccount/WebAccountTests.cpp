@@ -1,4 +1,4 @@
-#include "Account/WebAccount.h"
+#include "Model/WebAccount.h"
 
 #include <gtest/gtest.h>
 
