@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr int width = 520, iconSide = 64;
-constexpr int notesWidth = width - 2 * 24;
+constexpr int sheetWidth = 520, iconSide = 64;
+constexpr int notesWidth = sheetWidth - 2 * 24;
 constexpr int leastNotes = 120, mostNotes = 260;  // pixels in height
 
 class ProgramIcon : public QWidget {
@@ -33,7 +33,7 @@ UpdateSheet::UpdateSheet(QWidget* window)
       versions(new Label(DS::body, DS::textSecondary, Label::Fit::wrapped)),
       date(new Label(DS::caption, DS::textTertiary, Label::Fit::wrapped)),
       notes(new QScrollArea) {
-    setFixedWidth(width);
+    setFixedWidth(sheetWidth);
     setPicture(new ProgramIcon);
     heading()->addWidget(versions);
     heading()->addWidget(date);
@@ -56,7 +56,7 @@ UpdateSheet::UpdateSheet(QWidget* window)
     auto* later = new Button(ui(u"Später"_s, u"Later"_s));
     connect(later, &QPushButton::clicked, this, &UpdateSheet::dismissed);
     auto* row = new QHBoxLayout;
-    row->addWidget(later);
+    row->addWidget(later, 0, Qt::AlignBottom);
     row->addStretch();
     row->addWidget(actions);
     content()->addLayout(row);
@@ -89,7 +89,7 @@ void UpdateSheet::displayNotes(const QStringList& lines, bool isList) {
         column->addLayout(row);
     }
     column->addStretch();
-    all->setAutoFillBackground(false);
     notes->setWidget(all);
+    all->setAutoFillBackground(false);
     notes->setFixedHeight(std::clamp(all->heightForWidth(notesWidth), leastNotes, mostNotes));
 }
