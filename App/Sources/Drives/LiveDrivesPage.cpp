@@ -4,6 +4,7 @@
 
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
+#include "Drives/ArchiveWork.h"
 #include "Drives/DriveChoices.h"
 #include "Drives/ThirdCopy.h"
 
@@ -31,6 +32,7 @@ LiveDrivesPage::LiveDrivesPage(AppModel& model)
         choices = {};
         model.driveChecks.forget();
         model.thirdCopy.forget();
+        model.archive.forget();
     });
 
     connect(check, &CheckSection::ticked, this, [this](const QString& drive, bool isTicked) {
@@ -48,6 +50,13 @@ LiveDrivesPage::LiveDrivesPage(AppModel& model)
     connect(third, &ThirdCopySection::driveChosen, this,
             [this](const QString& drive) { choose([&](Choices& now) { now.third = drive; }); });
     connect(third, &ThirdCopySection::copyRequested, this, &LiveDrivesPage::fillThird);
+
+    connect(archive, &ArchiveSection::onlyTodayChosen, this,
+            [this](bool isOnlyToday) { choose([&](Choices& now) { now.isOnlyToday = isOnlyToday; }); });
+    connect(archive, &ArchiveSection::driveChosen, this,
+            [this](const QString& drive) { choose([&](Choices& now) { now.archive = drive; }); });
+    connect(archive, &ArchiveSection::startRequested, this, &LiveDrivesPage::startArchive);
+    connect(archive, &ArchiveSection::stopRequested, &model.archive, &LongWork::stop);
 }
 
 template <class Change>
@@ -64,6 +73,7 @@ void LiveDrivesPage::showEvent(QShowEvent* event) {
 void LiveDrivesPage::draw() {
     drawCheck();
     third->display(thirdCopy());
+    archive->display(archiveContent());
 }
 
 // --- what it shows -----------------------------------------------------------------------------------------
@@ -114,6 +124,17 @@ ThirdCopyContent LiveDrivesPage::thirdCopy() const {
     return content;
 }
 
+ArchiveContent LiveDrivesPage::archiveContent() const {
+    const QList<VolumeInfo> drives = offered(DriveChoices::canTakeCopies);
+    const bool isRunning = model.archive.isRunning();
+    return {.isOnlyToday = choices.isOnlyToday,
+            .drives = DriveChoices::of(drives, false),
+            .drive = choices.archive,
+            .canStart = !isRunning && mountedAt(drives, choices.archive) && model.projects.active(),
+            .isRunning = isRunning,
+            .log = model.archive.text()};
+}
+
 // --- what it does ------------------------------------------------------------------------------------------
 
 void LiveDrivesPage::checkTicked() {
@@ -144,4 +165,16 @@ void LiveDrivesPage::fillThird() {
         return model.thirdCopy.say(
             ui(u"Heute ist noch keine Karte gesichert."_s, u"No card backed up today yet."_s));
     model.thirdCopy.run(ThirdCopy::task(model.context, cards, *drive));
+}
+
+void LiveDrivesPage::startArchive() {
+    const auto project = model.projects.active();
+    const auto drive = mountedAt(model.drives.volumes(), choices.archive);
+    if (!project || !drive) return;
+    const QList<CardRecord> cards = choices.isOnlyToday ? model.records.records(CardRecords::today())
+                                                        : model.context->history->cards(project->id);
+    model.archive.run(ArchiveWork::task(model.context, *project, cards, *drive,
+                                        [&model = model](const QString& file, const QString& path) {
+                                            model.account.uploads.add(file, path);
+                                        }));
 }

@@ -22,6 +22,8 @@ private:
         bool isWholeDay = true;
         std::optional<QUuid> card;  // for the third drive
         QString third;
+        bool isOnlyToday = false;
+        QString archive;
     };
 
     template <class Change>
@@ -29,11 +31,13 @@ private:
     void draw();
     void drawCheck();
     ThirdCopyContent thirdCopy() const;
+    ArchiveContent archiveContent() const;
     QList<VolumeInfo> offered(bool (*isOffered)(const VolumeInfo&, bool)) const;
 
     void checkTicked();
     void chooseFolder();
     void fillThird();
+    void startArchive();
 
     AppModel& model;
     Choices choices;

@@ -72,11 +72,13 @@ AppModel::AppModel()
       records(controller, drives, settings),
       driveChecks(context, backgroundWork, maintenance),
       thirdCopy(backgroundWork),
+      archive(backgroundWork),
       updates(message, notifier, [this] { return copiesBusy(); }),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
              &controller, &settings, &message, &backgroundWork, &proxies, &drives, &ejector, &maintenance,
-             &power, &unfinished, &projects, &records, &driveChecks, &thirdCopy, &account, &updates})
+             &power, &unfinished, &projects, &records, &driveChecks, &thirdCopy, &archive, &account,
+             &updates})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 

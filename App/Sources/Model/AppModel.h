@@ -60,7 +60,7 @@ public:
     ProjectActions projects;
     CardRecords records;
     DriveChecks driveChecks;
-    LongWork thirdCopy;
+    LongWork thirdCopy, archive;  // copies to further drives
     WebAccount account;
     Updates updates;
 

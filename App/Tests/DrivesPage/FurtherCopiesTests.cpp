@@ -1,6 +1,7 @@
 // What the page says of copies to further drives, with real ones.
 #include <gtest/gtest.h>
 
+#include "Drives/ArchiveWork.h"
 #include "Drives/ThirdCopy.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -43,6 +44,16 @@ TEST_F(FurtherCopiesTests, TellCardByCardWhatCameOfThem) {
     EXPECT_EQ(steps, QStringList({"Copying " + first + " (1 of 2) …", "Copying " + second + " (2 of 2) …"}));
     EXPECT_EQ(lines,
               QStringList({first + ": ✓ verified", second + ": ✓ verified", "2 report(s) are with them"}));
+
+    QStringList uploads;
+    const auto archive =
+        ArchiveWork::task(film.context, film.project(), cards, volume(third),
+                          [&](const QString&, const QString& cloudPath) { uploads << cloudPath; });
+    const QString there = ": already on this drive · ";
+    EXPECT_EQ(run(archive).first(),
+              "Archive complete. " + first + there + second + there + "2 reports copied");
+    EXPECT_EQ(uploads.size(), 2);
+
     one.eject();
     two.eject();
     EXPECT_EQ(run(ThirdCopy::task(film.context, cards, volume(third))).first(),
