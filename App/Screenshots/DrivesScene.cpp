@@ -20,7 +20,7 @@ MHLVerifyResult roll(const QString& drive, const QString& name) {
 }
 
 Run run(const QString& drive, const std::optional<Result>& result) {
-    return {.path = u"/media/set/"_s + drive,
+    return {.id = DriveChecks::idOf(SampleCards::drive(drive)),
             .name = drive,
             .started = DriveChecks::Clock::now() - std::chrono::minutes(21),
             .progress = {.done = 181'000'000'000, .total = 290'000'000'000},
@@ -37,7 +37,8 @@ QWidget* page(const CheckSectionState& state, const ThirdCopyContent& third = {}
 }
 
 QWidget* fresh() {
-    return page({.drives = SampleCards::drives(), .ticked = {SampleCards::drives().first().mountPath}});
+    return page(
+        {.drives = SampleCards::drives(), .ticked = {DriveChecks::idOf(SampleCards::drives().first())}});
 }
 
 QWidget* none() {
@@ -46,7 +47,7 @@ QWidget* none() {
 
 QWidget* reading() {
     return page({.drives = SampleCards::drives(),
-                 .ticked = {SampleCards::drives().first().mountPath},
+                 .ticked = {DriveChecks::idOf(SampleCards::drives().first())},
                  .checks = {run(u"SHOOT_A"_s, {})},
                  .isChecking = true});
 }

@@ -10,15 +10,6 @@
 
 using namespace std::chrono_literals;
 
-namespace {
-
-std::optional<VolumeInfo> mountedAt(const QList<VolumeInfo>& volumes, const QString& path) {
-    const auto found = std::ranges::find(volumes, path, &VolumeInfo::mountPath);
-    return found == volumes.end() ? std::nullopt : std::optional(*found);
-}
-
-}  // namespace
-
 LiveDrivesPage::LiveDrivesPage(AppModel& model)
     : model(model), redraw(new Redraw(this, [this] {
           if (isVisible()) draw();
@@ -119,27 +110,29 @@ ThirdCopyContent LiveDrivesPage::thirdCopy() const {
         }
         if (choices.card) content.card = choices.card->toString();
     }
-    content.canCopy = hasCard && mountedAt(drives, choices.third) && !model.thirdCopy.isRunning() &&
-                      !model.driveChecks.isRunning();
+    content.canCopy = hasCard && DriveChoices::chosen(drives, choices.third) &&
+                      !model.thirdCopy.isRunning() && !model.driveChecks.isRunning();
     return content;
 }
 
 ArchiveContent LiveDrivesPage::archiveContent() const {
     const QList<VolumeInfo> drives = offered(DriveChoices::canTakeCopies);
     const bool isRunning = model.archive.isRunning();
-    return {.isOnlyToday = choices.isOnlyToday,
-            .drives = DriveChoices::of(drives, false),
-            .drive = choices.archive,
-            .canStart = !isRunning && mountedAt(drives, choices.archive) && model.projects.active(),
-            .isRunning = isRunning,
-            .log = model.archive.text()};
+    return {
+        .isOnlyToday = choices.isOnlyToday,
+        .drives = DriveChoices::of(drives, false),
+        .drive = choices.archive,
+        .canStart = !isRunning && DriveChoices::chosen(drives, choices.archive) && model.projects.active(),
+        .isRunning = isRunning,
+        .log = model.archive.text()};
 }
 
 // --- what it does ------------------------------------------------------------------------------------------
 
 void LiveDrivesPage::checkTicked() {
     QList<VolumeInfo> drives = offered(DriveChoices::canBeChecked);
-    drives.removeIf([this](const VolumeInfo& drive) { return !choices.ticked.contains(drive.mountPath); });
+    drives.removeIf(
+        [this](const VolumeInfo& drive) { return !choices.ticked.contains(DriveChecks::idOf(drive)); });
     model.driveChecks.checkDrives(drives);
 }
 
@@ -153,7 +146,7 @@ void LiveDrivesPage::chooseFolder() {
 }
 
 void LiveDrivesPage::fillThird() {
-    const auto drive = mountedAt(model.drives.volumes(), choices.third);
+    const auto drive = DriveChoices::chosen(model.drives.volumes(), choices.third);
     if (!drive) return;
     QList<CardRecord> cards;
     if (choices.isWholeDay)
@@ -169,7 +162,7 @@ void LiveDrivesPage::fillThird() {
 
 void LiveDrivesPage::startArchive() {
     const auto project = model.projects.active();
-    const auto drive = mountedAt(model.drives.volumes(), choices.archive);
+    const auto drive = DriveChoices::chosen(model.drives.volumes(), choices.archive);
     if (!project || !drive) return;
     const QList<CardRecord> cards = choices.isOnlyToday ? model.records.records(CardRecords::today())
                                                         : model.context->history->cards(project->id);

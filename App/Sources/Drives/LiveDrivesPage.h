@@ -18,7 +18,7 @@ protected:
 
 private:
     struct Choices {
-        QSet<QString> ticked;  // drives to check, by mount path as all drives here
+        QSet<QString> ticked;  // drives to check, by DriveChecks::idOf as all drives here
         bool isWholeDay = true;
         std::optional<QUuid> card;  // for the third drive
         QString third;
