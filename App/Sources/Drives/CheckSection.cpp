@@ -76,9 +76,11 @@ CheckSectionContent checkSection(const CheckSectionState& state) {
         content.reading = state.folder->progress.folder.isEmpty()
                               ? state.folder->name
                               : Paths::name(state.folder->progress.folder);
-    if (state.folder && state.folder->result) {
+    if (state.folder) {
+        const auto& known =
+            state.folder->result ? state.folder->result->problems : state.folder->progress.problems;
         QStringList problems;
-        for (const LText& problem : state.folder->result->problems) problems << problem.current();
+        for (const LText& problem : known) problems << problem.current();
         content.error = problems.join(u'\n');
     }
     if (!isFree) return content;
