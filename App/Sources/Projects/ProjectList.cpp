@@ -2,6 +2,7 @@
 
 #include <QContextMenuEvent>
 #include <QMenu>
+#include <QScrollBar>
 #include <QStyledItemDelegate>
 
 #include "Design/DS.h"
@@ -78,28 +79,36 @@ ProjectList::ProjectList() {
 
 void ProjectList::display(const QList<ProjectListEntry>& projects, const std::optional<QUuid>& open) {
     const QSignalBlocker quiet(this);
-    if (std::exchange(shown, projects) != projects) {
-        clear();
-        for (const bool archived : {false, true}) {
-            bool isFirst = true;
-            for (const ProjectListEntry& project : projects) {
-                if (project.isArchived != archived) continue;
-                if (archived && std::exchange(isFirst, false)) {
-                    auto* heading = new QListWidgetItem(ui(u"Archiv"_s, u"Archive"_s), this);
-                    heading->setData(IsHeading, true);
-                    heading->setFlags(Qt::NoItemFlags);
-                }
-                auto* item = new QListWidgetItem(project.name, this);
-                item->setData(Id, project.id);
-                item->setData(IsActive, project.isActive);
-                item->setData(IsArchived, archived);
-                item->setToolTip(u"<qt>%1</qt>"_s.arg(project.name.toHtmlEscaped()));
+    const bool isNew = std::exchange(shown, projects) != projects;
+    const int scrolled = verticalScrollBar()->value();
+    if (isNew) fill();
+    int current = -1;
+    for (int row = 0; row < count() && open; ++row)
+        if (item(row)->data(Id).toUuid() == *open) current = row;
+    if (current != currentRow()) setCurrentRow(current);
+    if (!isNew) return;
+    doItemsLayout();
+    verticalScrollBar()->setValue(scrolled);
+}
+
+void ProjectList::fill() {
+    clear();
+    for (const bool archived : {false, true}) {
+        bool isFirst = archived;
+        for (const ProjectListEntry& project : std::as_const(shown)) {
+            if (project.isArchived != archived) continue;
+            if (std::exchange(isFirst, false)) {
+                auto* heading = new QListWidgetItem(ui(u"Archiv"_s, u"Archive"_s), this);
+                heading->setData(IsHeading, true);
+                heading->setFlags(Qt::NoItemFlags);
             }
+            auto* item = new QListWidgetItem(project.name, this);
+            item->setData(Id, project.id);
+            item->setData(IsActive, project.isActive);
+            item->setData(IsArchived, archived);
+            item->setToolTip(u"<qt>%1</qt>"_s.arg(project.name.toHtmlEscaped()));
         }
     }
-    for (int row = 0; row < count(); ++row)
-        if (open && item(row)->data(Id).toUuid() == *open) return setCurrentRow(row);
-    setCurrentRow(-1);
 }
 
 // A right click opens no other project: that would drop what was not saved in this one.

@@ -31,5 +31,7 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
+    void fill();
+
     QList<ProjectListEntry> shown;
 };

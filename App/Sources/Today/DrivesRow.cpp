@@ -109,7 +109,7 @@ DrivesRow::DrivesRow()
     line->setContentsMargins(0, 0, 0, 0);
     line->setSpacing(12);
     line->addWidget(hintText);
-    auto* open = new Button(ui(u"Zum Projekt"_s, u"Open project"_s));
+    auto* open = new Button(ui(u"Zum Projekt"_s, u"Open project"_s), Button::Kind::link);
     line->addWidget(open);
     line->addStretch();
     connect(open, &QPushButton::clicked, this, &DrivesRow::projectsRequested);
