@@ -96,7 +96,7 @@ void DestinationRow::display(const DestinationContent& drive) {
 
 DestinationsSection::DestinationsSection()
     : EditorSection(ui(u"Zielplatten"_s, u"Destinations"_s)),
-      mode(new Picker<DestinationMode>),
+      mode(new ValuePicker<DestinationMode>),
       explanation(new Label(DS::caption, DS::textSecondary, Label::Fit::wrapped)),
       automaticsOff(new NoticeLine),
       drives(new ListBox<DestinationRow, DestinationContent>(

@@ -2,7 +2,7 @@
 
 #include "Design/ListBox.h"
 #include "Projects/EditorSection.h"
-#include "Projects/Picker.h"
+#include "Projects/ValuePicker.h"
 
 class Button;
 class Label;
@@ -65,7 +65,7 @@ private:
     void openOffers();
 
     QList<DestinationsContent::Offer> offers;
-    Picker<DestinationMode>* mode;
+    ValuePicker<DestinationMode>* mode;
     Label* explanation;
     NoticeLine* automaticsOff;
     ListBox<DestinationRow, DestinationContent>* drives;

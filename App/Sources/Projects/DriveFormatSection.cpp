@@ -11,7 +11,7 @@ using FileSystem = DriveFormat::FileSystem;
 
 DriveFormatSection::DriveFormatSection()
     : EditorSection(ui(u"Neue Platten formatieren"_s, u"Formatting new drives"_s)),
-      fileSystem(new Picker<FileSystem>),
+      fileSystem(new ValuePicker<FileSystem>),
       pattern(new TextField),
       example(new Label(DS::caption, DS::textSecondary, Label::Fit::wrapped)) {
     fileSystem->offer({{FileSystem::exfat, u"exFAT (Mac + Windows)"_s},

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Projects/EditorSection.h"
-#include "Projects/Picker.h"
+#include "Projects/ValuePicker.h"
 
 class Label;
 class TextField;
@@ -14,7 +14,7 @@ public:
     void display(const ProjectEditorState& state) override;
 
 private:
-    Picker<DriveFormat::FileSystem>* fileSystem;
+    ValuePicker<DriveFormat::FileSystem>* fileSystem;
     TextField* pattern;
     Label* example;
 };

@@ -11,7 +11,7 @@
 GeneralSection::GeneralSection()
     : EditorSection(ui(u"Allgemein"_s, u"General"_s)),
       logo(new Label(DS::body, DS::textSecondary, Label::Fit::shortened)),
-      language(new Picker<ReportLanguage>),
+      language(new ValuePicker<ReportLanguage>),
       activation(new QWidget) {
     name = addText(ui(u"Projekt"_s, u"Project"_s),
                    [](Project& project, const QString& text) { project.name = text; });

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Projects/EditorSection.h"
-#include "Projects/Picker.h"
+#include "Projects/ValuePicker.h"
 
 class Button;
 class Label;
@@ -28,6 +28,6 @@ private:
     TextField* recipients;
     TextField* location;
     Label* logo;
-    Picker<ReportLanguage>* language;
+    ValuePicker<ReportLanguage>* language;
     QWidget* activation;
 };

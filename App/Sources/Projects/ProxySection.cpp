@@ -14,8 +14,8 @@ ProxySection::ProxySection()
           ui(u"Nach jeder geprüften Karte Proxys erstellen"_s, u"Make proxies after every verified card"_s))),
       lut(new Label(DS::body, DS::textSecondary, Label::Fit::shortened)),
       removeLUT(new Button(ui(u"Entfernen"_s, u"Remove"_s))),
-      size(new Picker<QString>),
-      place(new Picker<bool>) {
+      size(new ValuePicker<QString>),
+      place(new ValuePicker<bool>) {
     connect(isOn, &QCheckBox::clicked, this,
             [this](bool on) { emit edited([on](Project& project) { project.proxyEnabled = on; }); });
     addWidget(isOn);

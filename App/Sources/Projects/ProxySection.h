@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Projects/EditorSection.h"
-#include "Projects/Picker.h"
+#include "Projects/ValuePicker.h"
 
 class Button;
 class Label;
@@ -21,6 +21,6 @@ private:
     QList<QWidget*> details;  // only shown while it is on
     Label* lut;
     Button* removeLUT;
-    Picker<QString>* size;
-    Picker<bool>* place;
+    ValuePicker<QString>* size;
+    ValuePicker<bool>* place;
 };

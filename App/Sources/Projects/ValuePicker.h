@@ -7,14 +7,14 @@
 //     picker->offer({{ReportLanguage::de, u"Deutsch"_s}, {ReportLanguage::en, u"English"_s}});
 //     picker->onChosen = [this](ReportLanguage language) { … };
 template <class Value>
-class Picker : public QComboBox {
+class ValuePicker : public QComboBox {
 public:
     struct Choice {
         Value value;
         QString text;
     };
 
-    Picker() {
+    ValuePicker() {
         setSizeAdjustPolicy(AdjustToContents);  // no choice is ever cut
         connect(this, &QComboBox::activated, this, [this](int index) {
             if (onChosen) onChosen(choices[index].value);
