@@ -8,6 +8,7 @@
 #include "Design/DS.h"
 #include "Design/Fmt.h"
 #include "Design/Paint.h"
+#include "Design/Symbol.h"
 
 namespace {
 
@@ -123,8 +124,8 @@ void ProjectList::contextMenuEvent(QContextMenuEvent* event) {
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     const auto add = [&](const QString& text, ProjectCommand command) {
-        menu->addAction(text, this,
-                        [this, command, id = item->data(Id).toUuid()] { emit commanded(command, id); });
+        return menu->addAction(
+            text, this, [this, command, id = item->data(Id).toUuid()] { emit commanded(command, id); });
     };
     add(ui(u"Aktiv setzen"_s, u"Set active"_s), ProjectCommand::activate);
     add(ui(u"Duplizieren"_s, u"Duplicate"_s), ProjectCommand::duplicate);
@@ -134,6 +135,7 @@ void ProjectList::contextMenuEvent(QContextMenuEvent* event) {
         add(ui(u"Archivieren"_s, u"Archive"_s), ProjectCommand::archive);
     add(ui(u"Exportieren …"_s, u"Export …"_s), ProjectCommand::exportFile);
     menu->addSeparator();
-    add(ui(u"Löschen …"_s, u"Delete …"_s), ProjectCommand::remove);
+    add(ui(u"Löschen …"_s, u"Delete …"_s), ProjectCommand::remove)
+        ->setIcon(Symbol(Symbol::minus).icon(DS::error));
     menu->popup(isByKey ? viewport()->mapToGlobal(visualItemRect(item).center()) : event->globalPos());
 }
