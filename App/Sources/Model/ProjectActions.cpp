@@ -9,10 +9,8 @@ bool waits(const CardState& card) {
     return card.stage == PipelineStage::waiting && !card.queued;
 }
 
-// It may still be planned otherwise.
-bool isOpen(const CardState& card) {
-    const bool couldNotBePrepared = card.stage == PipelineStage::failed && !card.result;
-    return waits(card) || couldNotBePrepared || (card.stage == PipelineStage::detected && !card.queued);
+bool couldNotBePrepared(const CardState& card) {
+    return card.stage == PipelineStage::failed && !card.result;
 }
 
 // A camera that is known by its serial number keeps its name in all projects.
@@ -44,14 +42,17 @@ void ProjectActions::setActive(const QUuid& project) {
     noteChange();
     const QList<CardItemPtr> items = controller.items();
     for (const CardItemPtr& item : items)
-        if (isOpen(item->state())) controller.stopCountdown(item);
+        if (waits(item->state()) || couldNotBePrepared(item->state())) controller.stopCountdown(item);
     planAgain();
 }
 
 void ProjectActions::planAgain() {
     const QList<CardItemPtr> items = controller.items();
-    for (const CardItemPtr& item : items)
-        if (isOpen(item->state())) controller.prepare(item);
+    for (const CardItemPtr& item : items) {
+        const CardState& card = item->state();
+        const bool isBeingPrepared = card.stage == PipelineStage::detected;
+        if (waits(card) || couldNotBePrepared(card) || isBeingPrepared) controller.prepare(item);
+    }
 }
 
 void ProjectActions::setLocation(const QString& location, const QString& day) {
