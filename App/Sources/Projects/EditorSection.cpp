@@ -17,7 +17,7 @@ EditorSection::EditorSection(const QString& title) {
     column->addWidget(new SectionLabel(title));
     auto* card = new Card;
     rows = new QVBoxLayout(card);
-    rows->setContentsMargins(16, 14, 16, 14);
+    rows->setContentsMargins(14, 14, 14, 14);
     rows->setSpacing(10);
     column->addWidget(card);
 }

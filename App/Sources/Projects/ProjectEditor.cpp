@@ -29,7 +29,6 @@ ProjectEditor::ProjectEditor()
         connect(section, &EditorSection::edited, this, &ProjectEditor::edited);
         page->sections()->addWidget(section);
     }
-    page->sections()->setContentsMargins(24, 24, 16, 24);  // the scroll bar stands at the right
     page->widget()->setMaximumWidth(widest);
 
     auto* column = new QVBoxLayout(this);
