@@ -46,6 +46,7 @@ public:
     std::optional<QUrl> baseURL() const;
     void setBaseURL(const std::optional<QUrl>& url);
     QString deviceID() const { return deviceID_; }
+    const HTTPClient& client() const { return http; }  // for whoever else talks to this server
 
     // The secret by which the server knows this computer; none when it is not linked. The main thread does
     // not wait for the keyring: it gets what is known, and the observer is called once there is more.
