@@ -46,7 +46,6 @@ public:
     std::optional<QUrl> baseURL() const;
     void setBaseURL(const std::optional<QUrl>& url);
     QString deviceID() const { return deviceID_; }
-    const HTTPClient& client() const { return http; }  // for whoever else talks to this server
 
     // The secret by which the server knows this computer; none when it is not linked. The main thread does
     // not wait for the keyring: it gets what is known, and the observer is called once there is more.
@@ -77,6 +76,8 @@ public:
     void cancelPairCode(const QString& code);
     QList<Phone> phones();
     void removePhone(const std::optional<QString>& id);  // none: all of them
+
+    const HTTPClient& client() const { return http; }  // for whoever else talks to this server
 
     static QString checkCode(const QString& challenge);
     static QByteArray pushBody(PushKind kind, const QString& title, const QString& body, const QString& tag,
