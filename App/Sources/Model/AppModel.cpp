@@ -63,16 +63,19 @@ AppModel::AppModel()
       settings(globalStore, controller),
       notifier(settings),
       drives(controller),
+      browser(drives),
       ejector(controller, drives, message),
-      maintenance(controller, drives, settings, notifier),
+      maintenance(controller, drives, settings, backgroundWork, notifier),
       power(notifier),
       unfinished(controller),
       projects(controller),
       records(controller, drives, settings),
+      driveChecks(context, backgroundWork, maintenance),
+      thirdCopy(backgroundWork),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
              &controller, &settings, &message, &backgroundWork, &proxies, &drives, &ejector, &maintenance,
-             &power, &unfinished, &projects, &records})
+             &power, &unfinished, &projects, &records, &driveChecks, &thirdCopy})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 
@@ -160,7 +163,7 @@ bool AppModel::copiesBusy() const {
 }
 
 bool AppModel::otherWorkRuns() const {
-    return backgroundWork.isRunning() || proxies.isBusy() || maintenance.idleCheckRunning();
+    return backgroundWork.isRunning() || backgroundWork.isReading() || proxies.isBusy();
 }
 
 void AppModel::select(SidebarItem item) {

@@ -1,10 +1,13 @@
 #pragma once
 
+#include "Media/BrowserModel.h"
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
 #include "Model/DockProgress.h"
+#include "Model/DriveChecks.h"
 #include "Model/Ejector.h"
+#include "Model/LongWork.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
 #include "Model/PowerWatch.h"
@@ -17,7 +20,7 @@
 // parts does one thing. Screens get this one object; they read from the parts and call them.
 //
 // It lives on the main thread. changed() is emitted when any part has changed, so that a screen can watch the
-// model as a whole; the cards of the queue announce their own progress.
+// model as a whole; the cards of the queue announce their own progress, and so does the media browser.
 class AppModel : public Observable {
 public:
     AppModel();  // opens the stores
@@ -47,12 +50,15 @@ public:
     ProxyQueue proxies;
     Notifier notifier;
     DriveList drives;
+    BrowserModel browser;
     Ejector ejector;
     Maintenance maintenance;
     PowerWatch power;
     UnfinishedCopies unfinished;
     ProjectActions projects;
     CardRecords records;
+    DriveChecks driveChecks;
+    LongWork thirdCopy;
 
 private:
     void startScreenshotDemo();
