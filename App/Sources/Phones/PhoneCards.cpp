@@ -1,7 +1,6 @@
 #include "Phones/PhoneCards.h"
 
 #include "Components/KnownBackupNote.h"
-#include "Design/Fmt.h"
 #include "Support/Paths.h"
 
 namespace {
@@ -27,7 +26,7 @@ std::optional<QString> unlessEmpty(const QString& text) {
 QStringList messages(const QList<Issue>& issues, const std::function<bool(Severity)>& wanted) {
     QStringList texts;
     for (const Issue& issue : issues)
-        if (wanted(issue.severity)) texts << issue.message.current();
+        if (wanted(issue.severity)) texts << RL(issue.message);
     return texts;
 }
 
@@ -40,9 +39,9 @@ qint64 newClips(const CardPlan& plan) {
 
 QString startLabel(const CardState& card) {
     if (card.knownBackup() || (card.existing && !card.existing->matches.isEmpty()))
-        return ui(u"Trotzdem kopieren"_s, u"Copy anyway"_s);
-    if (card.checkingExisting) return ui(u"Ohne Prüfung starten"_s, u"Start without check"_s);
-    return ui(u"Jetzt starten"_s, u"Start now"_s);
+        return RL(u"Trotzdem kopieren"_s, u"Copy anyway"_s);
+    if (card.checkingExisting) return RL(u"Ohne Prüfung starten"_s, u"Start without check"_s);
+    return RL(u"Jetzt starten"_s, u"Start now"_s);
 }
 
 void describePlan(const CardState& card, RemoteCard& phone) {
@@ -61,7 +60,7 @@ void describePlan(const CardState& card, RemoteCard& phone) {
     phone.alreadyBackedUp = card.knownBackup() ? card.backup && !card.backup->dataMissing() : added > 0;
     if (phone.alreadyBackedUp && added > 0) phone.newClips = added;
     if (plan.resumed) {
-        phone.backupNote = plan.resumed->text().current();
+        phone.backupNote = RL(plan.resumed->text());
         phone.backupNoteLevel = rawValue(KnownBackupNote::Level::info);
     }
 }
@@ -73,8 +72,8 @@ void describeStart(const CardState& card, RemoteCard& phone) {
     phone.startLabel = startLabel(card);
     if (phone.startable) return;
     phone.notStartableReason = card.queued && card.message
-                                   ? card.message->current()
-                                   : ui(u"Bitte am Mac bestätigen (Kamera unbekannt oder Prüfung läuft)."_s,
+                                   ? RL(*card.message)
+                                   : RL(u"Bitte am Mac bestätigen (Kamera unbekannt oder Prüfung läuft)."_s,
                                         u"Please confirm on the Mac (unknown camera or check running)."_s);
 }
 
@@ -130,7 +129,7 @@ void describeProblems(const CardState& card, const PhoneCards::Standing* standin
     const auto add = [&](const QString& text, QStringList& texts) {
         if (!text.isEmpty() && !job.errors.contains(text) && !job.warnings.contains(text)) texts << text;
     };
-    if (card.message && card.stage == PipelineStage::failed) add(card.message->current(), job.errors);
+    if (card.message && card.stage == PipelineStage::failed) add(RL(*card.message), job.errors);
     if (!standing || job.safeToFormat) return;
     // Why it must not be formatted, in the window's words.
     const auto kind = standing->row.state.kind;

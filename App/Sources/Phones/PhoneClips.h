@@ -5,7 +5,7 @@
 #include "TallowmereRemote/RemoteBrowse.h"
 
 // Opens the clips that phones look at: one at a time, with what the copies leave of the computer, and never
-// when the card is to be ejected. Blocks; any thread that may be slow from then on.
+// when the card is to be ejected. Blocks, but not for ever; any thread.
 class PhoneClips {
 public:
     // The frame in the middle, as JPEG.

@@ -1,13 +1,12 @@
 #include "Phones/PhoneCommands.h"
 
-#include "Design/Fmt.h"
 #include "Phones/PhoneCards.h"
 #include "Support/Paths.h"
 
 namespace {
 
 RemoteError notReady() {
-    return RemoteError::rejected(ui(u"Die Karte ist noch nicht bereit."_s, u"The card is not ready yet."_s));
+    return RemoteError::rejected(RL(u"Die Karte ist noch nicht bereit."_s, u"The card is not ready yet."_s));
 }
 
 CardItemPtr findJob(const PhoneParts& app, const QString& id) {
@@ -18,26 +17,26 @@ CardItemPtr findJob(const PhoneParts& app, const QString& id) {
 
 CardItemPtr job(const PhoneParts& app, const QString& id) {
     if (const CardItemPtr item = findJob(app, id)) return item;
-    throw RemoteError::notFound(ui(u"Job nicht gefunden."_s, u"Job not found."_s));
+    throw RemoteError::notFound(RL(u"Job nicht gefunden."_s, u"Job not found."_s));
 }
 
 CardItemPtr openCard(const PhoneParts& app, const QString& id) {
     const QList<CardItemPtr>& queue = app.controller.items();
     for (const CardItemPtr& item : queue)
         if (!item->state().isFinished() && PhoneCards::idOf(item->state(), queue) == id) return item;
-    throw RemoteError::notFound(ui(u"Karte nicht gefunden."_s, u"Card not found."_s));
+    throw RemoteError::notFound(RL(u"Karte nicht gefunden."_s, u"Card not found."_s));
 }
 
 // The queue starts nothing while the history or the projects are damaged.
 void refuseAfterDataLoss(const PhoneParts& app) {
     if (app.controller.blockedByDataLoss())
-        throw RemoteError::rejected(AutomationController::dataLossNote().current());
+        throw RemoteError::rejected(RL(AutomationController::dataLossNote()));
 }
 
 // A phone must not hear that it worked when the queue has refused.
 void expectStart(const CardState& card) {
     if (card.stage != PipelineStage::waiting || card.queued) return;
-    throw card.message ? RemoteError::rejected(card.message->current()) : notReady();
+    throw card.message ? RemoteError::rejected(RL(*card.message)) : notReady();
 }
 
 bool needsConsent(const CardState& card) {
@@ -63,15 +62,15 @@ void PhoneCommands::startCard(const PhoneParts& app, const QString& id, const Re
     if (!camera.isEmpty() && camera != card.prepared->plan.cameraName) {
         queue.change(item, [&](PlanOverrides& overrides) { overrides.cameraName = camera; });
         throw RemoteError::rejected(
-            ui(u"Kameraname geändert, die Karte wird neu geprüft. Bitte gleich nochmal starten."_s,
+            RL(u"Kameraname geändert, die Karte wird neu geprüft. Bitte gleich nochmal starten."_s,
                u"Camera name changed, the card is re-checked. Please start again in a moment."_s));
     }
     if (card.prepared->plan.unknownCamera)
-        throw RemoteError::rejected(ui(u"Kamera unbekannt, bitte am Mac benennen."_s,
+        throw RemoteError::rejected(RL(u"Kamera unbekannt, bitte am Mac benennen."_s,
                                        u"Unknown camera, please name it on the Mac."_s));
     if (card.knownBackup() && !card.backup)
         throw RemoteError::rejected(
-            ui(u"Vasterline schaut noch nach den Kopien. Bitte gleich nochmal versuchen."_s,
+            RL(u"Vasterline schaut noch nach den Kopien. Bitte gleich nochmal versuchen."_s,
                u"Vasterline is still looking at the copies. Please try again in a moment."_s));
     refuseAfterDataLoss(app);
     if (needsConsent(card))
@@ -84,7 +83,7 @@ void PhoneCommands::startCard(const PhoneParts& app, const QString& id, const Re
 void PhoneCommands::cancelJob(const PhoneParts& app, const QString& id) {
     const CardItemPtr item = job(app, id);
     if (item->state().isRunning())
-        throw RemoteError::rejected(ui(u"Die Kopie läuft. Abbrechen geht nur am Mac."_s,
+        throw RemoteError::rejected(RL(u"Die Kopie läuft. Abbrechen geht nur am Mac."_s,
                                        u"The copy is running. It can only be cancelled at the Mac."_s));
     app.controller.cancel(item, false);
 }
@@ -96,7 +95,7 @@ void PhoneCommands::stopCountdown(const PhoneParts& app, const QString& id) {
 void PhoneCommands::startNow(const PhoneParts& app, const QString& id) {
     const CardItemPtr item = job(app, id);
     if (item->state().stage != PipelineStage::waiting)
-        throw RemoteError::rejected(ui(u"Läuft schon."_s, u"Already running."_s));
+        throw RemoteError::rejected(RL(u"Läuft schon."_s, u"Already running."_s));
     refuseAfterDataLoss(app);
     app.controller.startNow(item);
     expectStart(item->state());
@@ -109,7 +108,7 @@ void PhoneCommands::retryJob(const PhoneParts& app, const QString& id) {
     if (!item->state().result) return app.controller.prepare(item);
     // A copy that was begun goes on where it stopped, if the card is still there.
     if (!app.controller.canRetry(item))
-        throw RemoteError::notFound(ui(u"Karte nicht gefunden."_s, u"Card not found."_s));
+        throw RemoteError::notFound(RL(u"Karte nicht gefunden."_s, u"Card not found."_s));
     refuseAfterDataLoss(app);
     app.controller.retry(item);
 }

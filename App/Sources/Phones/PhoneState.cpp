@@ -1,7 +1,5 @@
 #include "Phones/PhoneState.h"
 
-#include "Design/Fmt.h"
-
 namespace {
 
 RemoteLight lightOf(TrafficLight worst) {
@@ -24,18 +22,18 @@ RemoteLight lightOf(TrafficLight worst) {
 QString textOf(TrafficLight worst) {
     switch (worst) {
         case TrafficLight::idle:
-            return ui(u"Bereit"_s, u"Ready"_s);
+            return RL(u"Bereit"_s, u"Ready"_s);
         case TrafficLight::safe:
-            return ui(u"Alle Karten doppelt geprüft gesichert"_s,
+            return RL(u"Alle Karten doppelt geprüft gesichert"_s,
                       u"All cards backed up twice and verified"_s);
         case TrafficLight::countdown:
-            return ui(u"Start gleich"_s, u"Starting soon"_s);
+            return RL(u"Start gleich"_s, u"Starting soon"_s);
         case TrafficLight::running:
-            return ui(u"Kopiert"_s, u"Copying"_s);
+            return RL(u"Kopiert"_s, u"Copying"_s);
         case TrafficLight::warning:
-            return ui(u"Hinweis offen"_s, u"Open warning"_s);
+            return RL(u"Hinweis offen"_s, u"Open warning"_s);
         case TrafficLight::error:
-            return ui(u"Fehler"_s, u"Error"_s);
+            return RL(u"Fehler"_s, u"Error"_s);
     }
     return {};
 }
@@ -150,8 +148,7 @@ void PhoneState::addCards(RemoteState& state) {
 
 void PhoneState::addMessages(RemoteState& state) {
     const auto add = [&](const LText& message) {
-        state.messages << RemoteMessage{.text = message.current(),
-                                        .time = firstSeen(message.de, state.serverTime)};
+        state.messages << RemoteMessage{.text = RL(message), .time = firstSeen(message.de, state.serverTime)};
     };
     for (const LText& reminder : app.maintenance.reminders()) add(reminder);
     if (const auto& drive = app.maintenance.idleCheckRunning())

@@ -3,6 +3,7 @@
 #include "Automation/TestProfile.h"
 #include "Platform/Preferences.h"
 #include "Support/InBackground.h"
+#include "Support/ScreenshotDemo.h"
 #include "TallowmereRemote/LocalAddresses.h"
 
 namespace {
@@ -27,7 +28,8 @@ RemoteController::RemoteController(std::shared_ptr<RemoteBackend> backend,
     : backend(std::move(backend)),
       account(account),
       network(std::move(network)),
-      tokens(TestProfile::isOn() ? u"vasterline.phones.test"_s : u"vasterline.phones"_s),
+      tokens(TestProfile::isOn() || ScreenshotDemo::isOn() ? u"vasterline.phones.test"_s
+                                                           : u"vasterline.phones"_s),
       pairing(account, [this] { return fromAnywhere() && hasAccount(); }) {
     connect(&pairing, &Observable::changed, this, &Observable::changed);
 }
@@ -100,7 +102,7 @@ void RemoteController::applyServer() {
     if (!enabled()) {
         server.reset();
         serverRouter.reset();
-        urls_.clear();
+        urls_.reset();
         return;
     }
     if (server || isLoading) return;
@@ -159,7 +161,7 @@ void RemoteController::updateOptions() {
 void RemoteController::refreshURLs() {
     inBackground(this, network.addresses, [this](const QStringList& addresses) {
         const bool isRunning = server && server->status().kind == RemoteServer::Status::Kind::running;
-        const QList<QUrl> links = isRunning ? server->pairingURLs(addresses) : QList<QUrl>();
+        const auto links = isRunning ? std::optional(server->pairingURLs(addresses)) : std::nullopt;
         if (std::exchange(urls_, links) != links) emit changed();
     });
 }
@@ -168,7 +170,7 @@ void RemoteController::newToken() {
     token = RemoteAuth::generateToken();
     tokens.replace(*token);
     if (server) server->rotateToken(*token);
-    urls_.clear();  // the old ones lead nowhere
+    urls_.reset();  // the old ones lead nowhere
     refreshURLs();
     emit changed();
 }

@@ -38,7 +38,8 @@ public:
     // None while it starts.
     std::optional<RemoteServer::Status> status() const;
     // The links that pair a phone in the Wi-Fi, the likeliest first. They hold the token: never log them.
-    const QList<QUrl>& urls() const { return urls_; }
+    QList<QUrl> urls() const { return urls_.value_or(QList<QUrl>()); }
+    bool hasNetwork() const { return !urls_ || !urls_->isEmpty(); }
     void refreshURLs();  // the network may have changed
     void newToken();     // all phones in the Wi-Fi are out
 
@@ -55,9 +56,9 @@ private:
     const std::shared_ptr<AccountClient> account;
     const Network network;
     PhoneToken tokens;
-    std::optional<QString> token;  // once the keyring has answered
-    bool isLoading = false;        // the token
-    QList<QUrl> urls_;
+    std::optional<QString> token;      // once the keyring has answered
+    bool isLoading = false;            // the token
+    std::optional<QList<QUrl>> urls_;  // once they were looked for
     std::shared_ptr<RemoteRouter> serverRouter, relayRouter;
     std::unique_ptr<RemoteServer> server;
     std::unique_ptr<RemoteRelay> relay;

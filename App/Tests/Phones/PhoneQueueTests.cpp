@@ -7,6 +7,7 @@
 #include "Kit/TestClips.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
+#include "Model/BackgroundWork.h"
 #include "Model/Notifier.h"
 #include "Phones/AppRemoteBackend.h"
 #include "Phones/PhoneCommands.h"
@@ -51,7 +52,8 @@ protected:
         std::make_shared<GlobalSettingsStore>(queue.folder.path("settings.json"), std::nullopt),
         queue.controller};
     Notifier notifier{settings};
-    Maintenance maintenance{queue.controller, drives, settings, notifier};
+    BackgroundWork work;
+    Maintenance maintenance{queue.controller, drives, settings, work, notifier};
     CardRecords records{queue.controller, drives, settings};
     QObject owner;
     AppRemoteBackend backend{&owner, {queue.controller, settings, drives, maintenance, records}};
