@@ -18,6 +18,7 @@
 #include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
 #include "Platform/Host.h"
+#include "ProjectEditing.h"
 #include "Shell/Shell.h"
 
 using namespace std::chrono_literals;
@@ -102,7 +103,7 @@ void fillHistory(AppModel& model, int count) {
 }
 
 template <class Condition>
-bool comes(Condition holds, std::chrono::seconds limit) {
+bool comes(Condition holds, std::chrono::milliseconds limit) {
     const QDeadlineTimer deadline(limit);
     QTimer clock;
     clock.start(50ms);
@@ -147,6 +148,7 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
         comes([&] { return item()->state().stage == PipelineStage::copying; }, 60s);
         two.faults().strike(Fault::Hang, Transfer::Write);
     }
+    editProject(model, [] { comes([] { return false; }, 100ms); });
     const bool isDone = comes([&] { return item()->state().isFinished(); }, withHangingDrive ? 40s : 300s);
     if (withHangingDrive) {
         two.faults().heal();
