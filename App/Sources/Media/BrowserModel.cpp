@@ -16,8 +16,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr qsizetype mostClips = 5000;
-
 // The arrow keys pass many clips a second: only the one on which they rest is read.
 constexpr auto restingTime = 150ms;
 
@@ -32,7 +30,8 @@ BrowseListing listFolder(const DriveVisitPtr& visit, const std::shared_ptr<Cance
             cancel->throwIfCancelled();
             heart.beat();
         };
-        return isFlat ? MediaBrowser::media(folder, mostClips, onEntry) : MediaBrowser::list(folder, onEntry);
+        return isFlat ? MediaBrowser::media(folder, BrowserModel::mostClips, onEntry)
+                      : MediaBrowser::list(folder, onEntry);
     };
     try {
         if (const auto listing = callWhileAlive(devicePatience, list, cancel.get())) return *listing;

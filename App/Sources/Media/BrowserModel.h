@@ -39,6 +39,8 @@ public:
     Thumbnails& thumbnails() { return thumbnails_; }
     void wantPictures(const QList<Thumbnails::Wish>& wishes) { thumbnails_.want(visit, wishes); }
 
+    static constexpr qsizetype mostClips = 5000;  // of a flat listing
+
     void open(const BrowseSource& source);
     void enter(const QString& folder);
     void goTo(qsizetype index);  // in the stack; below 0 is the source's root

@@ -1,10 +1,13 @@
 #include "Shell/Pages.h"
 
+#include "Media/LiveMediaPage.h"
 #include "Today/LiveTodayPage.h"
 
 QList<Page> pages(AppModel& model) {
     return {
         {SidebarItem::today, text(u"Heute"_s, u"Today"_s), Symbol::today,
          [&model] { return new LiveTodayPage(model); }},
+        {SidebarItem::media, text(u"Medien"_s, u"Media"_s), Symbol::media,
+         [&model] { return new LiveMediaPage(model); }},
     };
 }
