@@ -11,7 +11,7 @@
 #include "Design/Label.h"
 #include "Design/Switch.h"
 #include "Design/SymbolView.h"
-#include "Media/BrowserModel.h"
+#include "Media/BrowseState.h"
 #include "Support/Paths.h"
 
 namespace {
@@ -54,6 +54,7 @@ BrowserHeader::BrowserHeader()
       show(new Button({}, Button::Kind::quiet, Symbol::folder,
                       ui(u"Im Finder zeigen"_s, u"Show in Finder"_s))) {
     setFixedHeight(44);
+    setMinimumWidth(250);  // beside the inspector in a small window
     auto* names = new QWidget;
     names->setAutoFillBackground(false);
     crumbs = new QHBoxLayout(names);
@@ -68,6 +69,7 @@ BrowserHeader::BrowserHeader()
     chip->setSpacing(5);
     chip->addWidget(new SymbolView(12, Symbol::video));
     chip->addWidget(cameraName);
+    flat->setAccessibleName(flat->text());
     setHelp(flat, ui(u"Alle Clips aus allen Unterordnern zeigen"_s, u"Show all clips from all subfolders"_s));
 
     auto* row = new QHBoxLayout(this);
@@ -77,7 +79,7 @@ BrowserHeader::BrowserHeader()
     row->addWidget(title);
     row->addWidget(path, 1);
     row->addStretch();
-    row->addWidget(camera);
+    row->addWidget(camera, 0, Qt::AlignVCenter);
     row->addWidget(flat);
     row->addWidget(show);
 
@@ -96,10 +98,20 @@ void BrowserHeader::display(const BrowserHeaderContent& content) {
     path->setVisible(isOpen);
     displayCrumbs(content.crumbs);
     cameraName->display(content.camera);
-    camera->setVisible(!content.camera.isEmpty());
+    displayCamera();
     flat->setChecked(content.isFlat);
     flat->setVisible(isOpen);
     show->setVisible(isOpen);
+}
+
+void BrowserHeader::resizeEvent(QResizeEvent*) {
+    displayCamera();
+}
+
+// The first thing to go when there is little room.
+void BrowserHeader::displayCamera() {
+    constexpr int enough = 360;
+    camera->setVisible(!cameraName->text().isEmpty() && width() >= enough);
 }
 
 void BrowserHeader::displayCrumbs(const QStringList& names) {

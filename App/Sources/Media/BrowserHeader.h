@@ -31,7 +31,11 @@ signals:
     void flatChosen(bool isFlat);
     void showRequested();  // in the file manager
 
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
 private:
+    void displayCamera();
     void displayCrumbs(const QStringList& names);
 
     QStringList shown;

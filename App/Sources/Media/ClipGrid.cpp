@@ -6,6 +6,7 @@
 
 #include "Design/Fmt.h"
 #include "Design/Paint.h"
+#include "Design/Symbol.h"
 #include "Media/ClipList.h"
 #include "Support/ByteFormat.h"
 
@@ -123,7 +124,7 @@ void ClipGrid::scrollTo(const QModelIndex& index, ScrollHint) {
 
 QModelIndex ClipGrid::moveCursor(CursorAction action, Qt::KeyboardModifiers) {
     const int count = int(content.entries.size()), index = currentIndex().row();
-    if (index < 0 || !selectionModel()->hasSelection()) return list->index(0);
+    if (index < 0 || !selectionModel()->hasSelection()) return list->index(action == MoveEnd ? count - 1 : 0);
     const int page = std::max(1, viewport()->height() / std::max(1, grid.cell(0).height() + GridLayout::gap));
     switch (action) {
         case MoveLeft:
@@ -205,6 +206,7 @@ void ClipGrid::contextMenuEvent(QContextMenuEvent* event) {
 // --- painting --------------------------------------------------------------------------------------------
 
 void ClipGrid::paintEvent(QPaintEvent* event) {
+    if (content.entries.isEmpty()) return;
     QPainter painter(viewport());
     const int offset = verticalOffset();
     const auto [first, end] = grid.between(offset + event->rect().top(), offset + event->rect().bottom() + 1);
@@ -234,7 +236,7 @@ void ClipGrid::paintTitle(QPainter& painter, const GridLayout::Group& group, int
     painter.fillRect(band, DS::bgWindow);
     painter.setFont(DS::dataSmall);
     painter.setPen(DS::textSecondary);
-    const QRect text = band.adjusted(GridLayout::margin, 0, -GridLayout::margin, 0);
+    const QRect text = band.adjusted(grid.leftEdge(), 0, -grid.leftEdge(), 0);
     painter.drawText(text, Qt::AlignLeft | Qt::AlignVCenter,
                      painter.fontMetrics().elidedText(group.title, Qt::ElideMiddle, text.width()));
 }
@@ -253,7 +255,7 @@ void ClipGrid::paintCell(QPainter& painter, const QRect& box, int index) const {
     if (content.canPlay && (entry.kind == BrowseEntry::Kind::video || entry.kind == BrowseEntry::Kind::raw)) {
         const QRectF badge(frame.right() - 22, frame.bottom() - 22, 18, 18);
         Paint::panel(painter, badge, {.radius = 9, .fill = QColor(0, 0, 0, 110)});
-        Symbol(Symbol::play).paint(painter, badge.adjusted(4, 4, -4, -4), QColor(255, 255, 255, 217));
+        Symbol(Symbol::start).paint(painter, badge.adjusted(4, 4, -4, -4), QColor(255, 255, 255, 217));
     }
     const auto line = [&](const QString& text, const QFont& font, const QColor& color, int y) {
         painter.setFont(font);

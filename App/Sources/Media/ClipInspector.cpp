@@ -20,6 +20,7 @@ public:
         kind = nextKind;
         update();
     }
+    QSize sizeHint() const override { return {16 * 16, 16 * 9}; }
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override { return width * 9 / 16; }
 
@@ -48,7 +49,7 @@ ClipInspector::ClipInspector(Pictures pictures)
       picture(new PictureView),
       name(new SelectableLabel(DS::title2)),
       open(new Button(ui(u"Öffnen"_s, u"Open"_s), Button::Kind::plain, Symbol::folder)),
-      play(new Button(ui(u"Abspielen"_s, u"Play"_s), Button::Kind::plain, Symbol::play)),
+      play(new Button(ui(u"Abspielen"_s, u"Play"_s), Button::Kind::plain, Symbol::start)),
       show(new Button(u"Finder"_s, Button::Kind::plain, Symbol::search,
                       ui(u"Im Finder zeigen"_s, u"Show in Finder"_s))),
       reading(new QWidget),
@@ -75,12 +76,12 @@ ClipInspector::ClipInspector(Pictures pictures)
     auto* column = new QVBoxLayout(page);
     column->setContentsMargins(16, 16, 16, 16);
     column->setSpacing(12);
-    column->setAlignment(Qt::AlignTop);
     column->addWidget(picture);
     column->addWidget(name);
     column->addLayout(buttons);
     column->addWidget(reading);
     column->addWidget(metadata);
+    column->addStretch();
     setWidget(page);
     page->setAutoFillBackground(false);
 

@@ -24,7 +24,7 @@ public:
     void arrange(int width, int titleHeight, int textHeight);  // the texts below each picture
 
     int height() const { return bottom; }
-    int columns() const { return columnCount; }
+    int leftEdge() const { return left; }
     QRect cell(int index) const;
     int indexAt(const QPoint& point) const;  // -1 between the cells
     // The cells that lie in a part of the whole: the first, and the one behind the last.

@@ -37,6 +37,7 @@ LiveMediaPage::LiveMediaPage(AppModel& model)
 
     connect(sources, &SourceList::chosen, this, [this](const QString& path) {
         if (const auto source = sourceAt(path)) this->model.browser.open(*source);
+        clips->setFocus();  // for the arrow keys
     });
     connect(sources, &SourceList::ejectRequested, this, [this](const QString& path) {
         if (const auto source = sourceAt(path)) this->model.ejector.requestEject(source->volume);

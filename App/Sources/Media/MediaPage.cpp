@@ -1,5 +1,6 @@
 #include "Media/MediaPage.h"
 
+#include "Design/Card.h"
 #include "Design/Fmt.h"
 #include "Design/Hairline.h"
 #include "Media/BrowserModel.h"
@@ -56,15 +57,18 @@ MediaPage::MediaPage(const PictureOf& pictureOf)
           return pictureOf({entry, inInspector});
       })),
       notice(new NoticeLine),
-      inspectorColumn(new QWidget) {
+      inspectorColumn(
+          new Card({.fill = DS::bgRaised.faded(0.4), .line = DS::bgRaised.faded(0), .radius = 0})) {
     auto* listing = new QVBoxLayout;
     listing->setSpacing(0);
     listing->addWidget(header);
     listing->addWidget(new Hairline(Qt::Horizontal));
     notice->setContentsMargins(16, 8, 16, 8);
     listing->addWidget(notice);
-    listing->addWidget(placeholder, 1);
     listing->addWidget(clips, 1);
+    auto* inPlaceOfClips = new QVBoxLayout(clips->viewport());  // which keep the focus
+    inPlaceOfClips->setContentsMargins(0, 0, 0, 0);
+    inPlaceOfClips->addWidget(placeholder);
 
     auto* column = new QHBoxLayout(inspectorColumn);
     column->setContentsMargins(0, 0, 0, 0);
@@ -80,18 +84,23 @@ MediaPage::MediaPage(const PictureOf& pictureOf)
     row->addLayout(listing, 1);
     row->addWidget(inspectorColumn);
 
-    opening.setSingleShot(true);
     connect(&opening, &QTimer::timeout, inspectorColumn, &QWidget::show);
+    connect(&waiting, &QTimer::timeout, placeholder, &QWidget::show);
+    for (QTimer* timer : {&opening, &waiting}) timer->setSingleShot(true);
 }
 
 void MediaPage::display(const MediaPageContent& content) {
     sources->display(content.sources);
     header->display(content.header);
-    if (content.placeholder) placeholder->display(*content.placeholder);
-    placeholder->setVisible(content.placeholder.has_value());
     notice->display(content.notice);
     clips->display(content.clips);
-    clips->setVisible(!content.placeholder);
+    if (content.placeholder) {
+        placeholder->display(*content.placeholder);
+        displaySoon(placeholder, waiting, content.placeholder->isLoading ? 250 : 0);
+    } else {
+        waiting.stop();
+        placeholder->hide();
+    }
 
     selection = content.inspector ? std::optional(content.inspector->entry) : std::nullopt;
     if (!selection) {
@@ -100,10 +109,16 @@ void MediaPage::display(const MediaPageContent& content) {
     }
     inspector->display(*content.inspector);
     // The clips move aside for it, and the second click of a double click has to find the same clip.
-    if (!isVisible())
-        inspectorColumn->show();
-    else if (inspectorColumn->isHidden() && !opening.isActive())
-        opening.start(QApplication::doubleClickInterval());
+    displaySoon(inspectorColumn, opening, QApplication::doubleClickInterval());
+}
+
+void MediaPage::displaySoon(QWidget* widget, QTimer& timer, int milliseconds) {
+    if (milliseconds == 0 || !isVisible()) {
+        timer.stop();
+        widget->show();
+    } else if (widget->isHidden() && !timer.isActive()) {
+        timer.start(milliseconds);
+    }
 }
 
 void MediaPage::displayPictures() {
@@ -114,7 +129,6 @@ void MediaPage::displayPictures() {
 QList<Thumbnails::Wish> MediaPage::wanted() const {
     QList<Thumbnails::Wish> wishes;
     if (selection) wishes.append({*selection, inInspector});
-    if (clips->isHidden()) return wishes;
     for (const BrowseEntry& entry : clips->wanted()) wishes.append({entry, inGrid});
     return wishes;
 }

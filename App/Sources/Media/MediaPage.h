@@ -2,6 +2,7 @@
 
 #include <QTimer>
 
+#include "Media/BrowseState.h"
 #include "Media/BrowserHeader.h"
 #include "Media/ClipGrid.h"
 #include "Media/ClipInspector.h"
@@ -45,8 +46,12 @@ protected:
     ClipInspector* inspector;
 
 private:
+    // A column or a text that may be gone again in a moment only comes after a while.
+    void displaySoon(QWidget* widget, QTimer& timer, int milliseconds);
+
     NoticeLine* notice;
     QWidget* inspectorColumn;
     QTimer opening;  // of the inspector
+    QTimer waiting;  // until it is said that something is loaded
     std::optional<BrowseEntry> selection;
 };

@@ -6,6 +6,7 @@
 #include "Components/SectionLabel.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
+#include "Design/Help.h"
 #include "Design/Label.h"
 #include "Design/Paint.h"
 #include "Design/Spinner.h"
@@ -43,6 +44,8 @@ SourceRow::SourceRow()
     setAutoDefault(false);
     setFocusPolicy(Qt::TabFocus);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Minimum);
+    for (QWidget* part : std::initializer_list<QWidget*>{symbol, name, details, spinner})
+        part->setAttribute(Qt::WA_TransparentForMouseEvents);  // all of it is the button
     eject->setSymbolColor(DS::textSecondary);
     connect(eject, &QPushButton::clicked, this, &SourceRow::ejectRequested);
 
@@ -61,6 +64,7 @@ SourceRow::SourceRow()
 
 void SourceRow::display(const SourceRowContent& content) {
     setAccessibleName(content.name);
+    setHelp(this, content.name);  // where it is shortened
     symbol->display(content.symbol, content.color);
     if (const QFont font = content.isOpen ? DS::bodyStrong : DS::body; font != name->font())
         name->setFont(font);
@@ -91,15 +95,19 @@ SourceList::SourceList()
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(8, 16, 8, 16);
     column->setSpacing(6);
-    column->setAlignment(Qt::AlignTop);
     cards = addSection(ui(u"Karten"_s, u"Cards"_s), noCard);
     column->addSpacing(14);
     drives = addSection(ui(u"Platten"_s, u"Drives"_s), noDrive);
+    column->addStretch();
 }
 
 SourceList::Rows* SourceList::addSection(const QString& title, Label* placeholder) {
-    auto* heading = new SectionLabel(title);
-    for (Label* label : {static_cast<Label*>(heading), placeholder}) label->setIndent(8);
+    auto* column = static_cast<QVBoxLayout*>(layout());
+    auto* texts = new QVBoxLayout;  // above the names in the rows
+    texts->setContentsMargins(8, 0, 0, 0);
+    texts->addWidget(new SectionLabel(title));
+    texts->addWidget(placeholder);
+    column->addLayout(texts);
     auto* rows = new Rows(new QVBoxLayout, [this](const SourceRowContent& source) {
         auto* row = new SourceRow;
         connect(row, &QPushButton::clicked, this, [this, path = source.id] { emit chosen(path); });
@@ -108,9 +116,7 @@ SourceList::Rows* SourceList::addSection(const QString& title, Label* placeholde
         return row;
     });
     rows->layout()->setSpacing(2);
-    auto* column = static_cast<QVBoxLayout*>(layout());
-    for (QWidget* widget : std::initializer_list<QWidget*>{heading, placeholder, rows})
-        column->addWidget(widget);
+    column->addWidget(rows);
     return rows;
 }
 
