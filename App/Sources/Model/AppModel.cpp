@@ -70,10 +70,12 @@ AppModel::AppModel()
       unfinished(controller),
       projects(controller),
       records(controller, drives, settings),
+      driveChecks(context, backgroundWork, maintenance),
+      thirdCopy(backgroundWork),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
              &controller, &settings, &message, &backgroundWork, &proxies, &drives, &ejector, &maintenance,
-             &power, &unfinished, &projects, &records})
+             &power, &unfinished, &projects, &records, &driveChecks, &thirdCopy})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 

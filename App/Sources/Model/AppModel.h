@@ -5,7 +5,9 @@
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
 #include "Model/DockProgress.h"
+#include "Model/DriveChecks.h"
 #include "Model/Ejector.h"
+#include "Model/LongWork.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
 #include "Model/PowerWatch.h"
@@ -55,6 +57,8 @@ public:
     UnfinishedCopies unfinished;
     ProjectActions projects;
     CardRecords records;
+    DriveChecks driveChecks;
+    LongWork thirdCopy;
 
 private:
     void startScreenshotDemo();

@@ -1,5 +1,6 @@
 #include "Shell/Pages.h"
 
+#include "Drives/LiveDrivesPage.h"
 #include "Media/LiveMediaPage.h"
 #include "Today/LiveTodayPage.h"
 
@@ -7,6 +8,10 @@ QList<Page> pages(AppModel& model) {
     return {
         {SidebarItem::today, text(u"Heute"_s, u"Today"_s), Symbol::today,
          [&model] { return new LiveTodayPage(model); }},
+        {SidebarItem::drives,
+         text(u"Platten prüfen"_s, u"Check drives"_s),
+         {Symbol::drive, Symbol::Badge::check},
+         [&model] { return new LiveDrivesPage(model); }},
         {SidebarItem::media, text(u"Medien"_s, u"Media"_s), Symbol::media,
          [&model] { return new LiveMediaPage(model); }},
     };

@@ -7,10 +7,13 @@ ScrollPage::ScrollPage() {
     viewport()->setAutoFillBackground(false);
     auto* content = new QWidget;
     content->setMaximumWidth(2400);
-    column = new QVBoxLayout(content);
-    column->setContentsMargins(24, 24, 24, 24);
+    auto* page = new QVBoxLayout(content);
+    page->setContentsMargins(24, 24, 24, 24);
+    page->setSpacing(0);
+    column = new QVBoxLayout;
     column->setSpacing(24);
-    column->setAlignment(Qt::AlignTop);
+    page->addLayout(column);
+    page->addStretch(1);  // an alignment would take too little room for texts that break
     setWidget(content);
     setAlignment(Qt::AlignLeft | Qt::AlignTop);
     content->setAutoFillBackground(false);
