@@ -2,11 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include <QKeyEvent>
+#include <QLineEdit>
+
+#include "Automation/TestProfile.h"
+#include "Files/AppPaths.h"
 #include "Kit/AccountServer.h"
 #include "Kit/Eventually.h"
+#include "Kit/TestFolder.h"
 #include "Kit/TestQueue.h"
-#include "Model/AppSettings.h"
+#include "Model/AppModel.h"
 #include "Platform/Preferences.h"
+#include "Updates/LiveUpdates.h"
 
 using namespace std::chrono_literals;
 
@@ -116,4 +123,40 @@ TEST_F(UpdatesTests, TellsAfterTheRestartWhetherTheNewVersionRuns) {
         Updates(message, notifier, [] { return false; }).start();
         EXPECT_EQ(message.text(), std::nullopt) << "It is said once";
     }
+}
+
+TEST_F(UpdatesTests, TheSheetWaitsUntilNobodyTypesAndNoKeyPressesItsButtons) {
+    TestProfile::setDirectory(TestFolder::unused(u"profile"_s));
+    AppModel model;
+    TestProfile::setDirectory(std::nullopt);
+    QWidget window;
+    auto* field = new QLineEdit(&window);
+    window.show();
+    window.activateWindow();
+    field->setFocus();
+    new LiveUpdateSheet(model, &window);
+    const auto sheet = [&] { return window.findChild<UpdateSheet*>(); };
+
+    publish("1.1");
+    model.updates.check(Occasion::start);
+    EXPECT_TRUE(happens([&] { return model.updates.wantsSheet(); }));
+    happens([] { return false; }, 1s);
+    EXPECT_FALSE(sheet());
+    field->clearFocus();
+    ASSERT_TRUE(happens([&] { return sheet() && sheet()->isActiveWindow(); }));
+    EXPECT_FALSE(qobject_cast<QAbstractButton*>(QApplication::focusWidget()));
+    const auto press = [&](Qt::Key key) {
+        for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent event(type, key, Qt::NoModifier);
+            if (QWidget* focus = QApplication::focusWidget()) QApplication::sendEvent(focus, &event);
+        }
+    };
+    press(Qt::Key_Return);
+    press(Qt::Key_Space);
+    EXPECT_TRUE(sheet()->isVisible());
+    EXPECT_EQ(model.updates.stage().kind, Updates::Stage::idle);
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(happens([&] { return !model.updates.wantsSheet() && !sheet(); }));
+    EXPECT_FALSE(model.updates.isDismissed());
+    AppPaths::setOverride(std::nullopt);
 }

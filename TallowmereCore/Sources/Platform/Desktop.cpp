@@ -31,10 +31,16 @@ std::optional<QString> installedEntry() {
     return std::nullopt;
 }
 
-// The program's own path, as entries write it.
+// The program's own path, as entries write it. Quoted only where it has to be: xdg-open knows no quotes.
 QByteArray quotedProgram() {
+    const QByteArray path = QFile::encodeName(QCoreApplication::applicationFilePath());
+    const auto isPlain = [](char letter) {
+        return (letter >= 'a' && letter <= 'z') || (letter >= 'A' && letter <= 'Z') ||
+               (letter >= '0' && letter <= '9') || QByteArrayView("/._-+").contains(letter);
+    };
+    if (std::all_of(path.begin(), path.end(), isPlain)) return path;
     QByteArray quoted;
-    for (const char letter : QFile::encodeName(QCoreApplication::applicationFilePath())) {
+    for (const char letter : path) {
         if (QByteArrayView("\"`$").contains(letter)) quoted += "\\\\";
         if (letter == '\\') quoted += "\\\\\\";
         if (letter == '%') quoted += '%';
