@@ -29,6 +29,10 @@ std::optional<QString> installedEntry() {
     return std::nullopt;
 }
 
+QString autostartFolder() {
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + u"/autostart"_s;
+}
+
 // The program's own path, as entries write it.
 QByteArray quotedProgram() {
     QByteArray quoted;
@@ -65,9 +69,7 @@ bool Desktop::isInstalled() {
 }
 
 std::optional<QString> Desktop::setStartsAtLogin(bool on) {
-    const QString folder =
-        QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + u"/autostart"_s;
-    const QString path = folder + u'/' + entryName();
+    const QString folder = autostartFolder(), path = folder + u'/' + entryName();
     if (!on) {
         QFile file(path);
         return file.remove() || !file.exists() ? std::nullopt : std::optional(file.errorString());
@@ -84,4 +86,12 @@ std::optional<QString> Desktop::setStartsAtLogin(bool on) {
     if (file.open(QIODevice::WriteOnly) && file.write(text) == text.size() && file.commit())
         return std::nullopt;
     return file.errorString();
+}
+
+bool Desktop::startsAtLogin() {
+    QFile entry(autostartFolder() + u'/' + entryName());
+    if (!entry.open(QIODevice::ReadOnly)) return false;
+    // Desktops switch an entry off in one of these ways, without removing it.
+    const QList<QByteArray> lines = entry.readAll().replace(' ', "").split('\n');
+    return !lines.contains("Hidden=true") && !lines.contains("X-GNOME-Autostart-enabled=false");
 }
