@@ -71,8 +71,8 @@ AppModel::AppModel()
       records(controller, drives, settings),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
-             &controller, &settings, &message, &backgroundWork, &proxies, &drives, &ejector, &maintenance,
-             &power, &unfinished, &projects, &records})
+             &controller, &settings, &login, &message, &backgroundWork, &proxies, &drives, &ejector,
+             &maintenance, &power, &unfinished, &projects, &records})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 

@@ -6,9 +6,11 @@
 
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
+#include "Files/SaveProblems.h"
 #include "Shell/MenuActions.h"
 #include "Shell/Pages.h"
 #include "Shell/QuitQuestion.h"
+#include "Shell/SettingsTabs.h"
 
 namespace {
 
@@ -33,11 +35,22 @@ TrayContent trayContent(const AppModel& model) {
     return content;
 }
 
+void bringToFront(QWidget& window) {
+    window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
+    window.show();
+    window.raise();
+    window.activateWindow();
+}
+
 }  // namespace
 
-Shell::Shell(AppModel& model) : model(model), language(uiLanguage()) {
+Shell::Shell(AppModel& model) : model(model) {
     makeWindow();
     makeTray();
+}
+
+Shell::~Shell() {
+    delete settings;
 }
 
 void Shell::makeWindow() {
@@ -64,18 +77,6 @@ void Shell::makeTray() {
 }
 
 void Shell::draw() {
-    if (std::exchange(language, uiLanguage()) != uiLanguage()) {
-        // No text is kept in two languages: all is made anew. Not here, since this belongs to the old window.
-        QTimer::singleShot(0, this, [this] {
-            const QRect place = window->geometry();
-            const bool isOpen = window->isVisible();
-            makeWindow();
-            makeTray();
-            window->setGeometry(place);
-            window->setVisible(isOpen);
-        });
-        return;
-    }
     window->display(windowContent(model));
     window->select(model.selection());
     tray->displayState(model.controller.worstStatus());
@@ -84,10 +85,17 @@ void Shell::draw() {
 }
 
 void Shell::showWindow() {
-    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
-    window->show();
-    window->raise();
-    window->activateWindow();
+    bringToFront(*window);
+}
+
+void Shell::showSettings() {
+    if (!settings) {
+        settings = new SettingsView(settingsTabs(model));
+        settings->setAttribute(Qt::WA_DeleteOnClose);
+        auto* redraw = new Redraw(settings, [this] { settings->display(SaveProblems::all()); });
+        redraw->watch(model);
+    }
+    bringToFront(*settings);
 }
 
 // The application's one message. It is gone when it was read.
@@ -122,6 +130,8 @@ void Shell::obey(MenuCommand command) {
     switch (command) {
         case MenuCommand::addCard:
             return chooseCard();
+        case MenuCommand::openSettings:
+            return showSettings();
         case MenuCommand::toggleAutomation:
             return MenuActions::toggleAutomation(model);
         case MenuCommand::start:

@@ -2,6 +2,7 @@
 
 #include "Design/Sheet.h"
 #include "Model/AppModel.h"
+#include "Settings/SettingsView.h"
 #include "Shell/TrayItem.h"
 #include "Window/MainWindow.h"
 
@@ -11,8 +12,10 @@ class Shell : public QObject {
     Q_OBJECT
 public:
     explicit Shell(AppModel& model);
+    ~Shell() override;
 
-    void showWindow();   // also from behind other programs
+    void showWindow();  // also from behind other programs
+    void showSettings();
     void requestQuit();  // asks first while something is copied
 
 private:
@@ -24,9 +27,9 @@ private:
     void chooseCard();
 
     AppModel& model;
-    ReportLanguage language;
     std::unique_ptr<MainWindow> window;
     std::unique_ptr<TrayItem> tray;
+    QPointer<SettingsView> settings;
     QPointer<Sheet> question;
     QPointer<Sheet> message;
 };

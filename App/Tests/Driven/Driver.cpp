@@ -42,12 +42,14 @@ public slots:
     void open(const QUrl& url) { opened = url.toLocalFile(); }
 
 private:
-    // What a person can reach: an open menu, else a dialog, else the window.
+    // What a person can reach: an open menu, else a dialog, else the settings, else the window.
     static QWidget* front() {
         if (QWidget* popup = QApplication::activePopupWidget()) return popup;
         if (QWidget* dialog = QApplication::activeModalWidget()) return dialog;
-        for (QWidget* window : QApplication::topLevelWidgets())
-            if (window->isVisible() && window->objectName() == u"main"_s) return window;
+        const QWidgetList windows = QApplication::topLevelWidgets();
+        for (const auto& name : {u"settings"_s, u"main"_s})
+            for (QWidget* window : windows)
+                if (window->isVisible() && window->objectName() == name) return window;
         return nullptr;
     }
 
