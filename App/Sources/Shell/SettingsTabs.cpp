@@ -14,7 +14,7 @@ QList<SettingsTab> settingsTabs(AppModel& model) {
         {text(u"Automatik"_s, u"Automation"_s), Symbol::automation,
          [&model] { return new AutomationSettings(model); }},
         {text(u"Kopieren"_s, u"Copying"_s), Symbol::copies, [&model] { return new CopySettings(model); }},
-        {text(u"Mitteilungen"_s, u"Notifications"_s), Symbol::bell,
+        {text(u"Mitteilungen"_s, u"Notifications"_s), Symbol::reminder,
          [&model] { return new NotificationSettings(model); }},
         {text(u"Bericht"_s, u"Report"_s), Symbol::report, [&model] { return new ReportSettings(model); }},
         {text(u"Erweitert"_s, u"Advanced"_s), Symbol::tools,
