@@ -70,10 +70,11 @@ AppModel::AppModel()
       unfinished(controller),
       projects(controller),
       records(controller, drives, settings),
+      updates(message, notifier, [this] { return copiesBusy(); }),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
              &controller, &settings, &login, &message, &backgroundWork, &proxies, &drives, &ejector,
-             &maintenance, &power, &unfinished, &projects, &records})
+             &maintenance, &power, &unfinished, &projects, &records, &account, &updates})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 
@@ -84,6 +85,8 @@ AppModel::AppModel()
     controller.onProjectChanged = [this] { projects.noteChange(); };
     controller.onFinished = [this](const CardItemPtr& card) { finished(card->state()); };
     controller.onCopied = ReaderDiagnosis::noteCopy;
+    notifier.push = [this](Notifier::Push kind, const QString& title, const QString& body,
+                           const QString& tag) { account.push(kind, title, body, tag); };
 }
 
 AppModel::~AppModel() {
@@ -98,6 +101,8 @@ void AppModel::start() {
         u"%1 %2 started, %3"_s.arg(Program::name(), Program::version(), QSysInfo::prettyProductName()));
     controller.start(true);
     unfinished.refreshUnfinishedJobs();
+    account.start();
+    updates.start();
 
     const auto every = [this](std::chrono::milliseconds interval, auto action) {
         auto* timer = new QTimer(this);
@@ -106,6 +111,10 @@ void AppModel::start() {
     };
     every(3s, [this] { tick(); });
     every(10min, [this] { maintenance.maintenance(); });
+    every(1h, [this] {
+        updates.check(Updates::Occasion::timer);
+        account.uploads.process();  // the network may be back
+    });
     QTimer::singleShot(20s, this, [this] { maintenance.maintenance(); });
 }
 
@@ -139,6 +148,7 @@ void AppModel::finished(const CardState& card) {
                 if (problem)
                     notifier.post(ui(u"Proxys nicht gestartet"_s, u"Proxies not started"_s), *problem);
             });
+    if (project) account.uploadReports(card.result->record, *project);
     notifier.finished(card);
     dock.updateDock();
     emit records.changed();
@@ -148,6 +158,7 @@ void AppModel::flush() {
     context->projects->flush();
     context->history->flush();
     globalStore->flush();
+    account.flush();
     Preferences::flush();
     AppLog::flush();
 }

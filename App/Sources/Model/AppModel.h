@@ -13,6 +13,8 @@
 #include "Model/ProjectActions.h"
 #include "Model/SidebarItem.h"
 #include "Model/UnfinishedCopies.h"
+#include "Model/Updates.h"
+#include "Model/WebAccount.h"
 #include "Proxies/ProxyQueue.h"
 
 // The application behind its windows: it owns everything that lives as long as the process, and each of its
@@ -57,6 +59,8 @@ public:
     UnfinishedCopies unfinished;
     ProjectActions projects;
     CardRecords records;
+    WebAccount account;
+    Updates updates;
 
 private:
     void startScreenshotDemo();

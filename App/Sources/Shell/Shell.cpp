@@ -11,6 +11,7 @@
 #include "Shell/Pages.h"
 #include "Shell/QuitQuestion.h"
 #include "Shell/SettingsTabs.h"
+#include "Updates/LiveUpdates.h"
 
 namespace {
 
@@ -47,6 +48,7 @@ void bringToFront(QWidget& window) {
 Shell::Shell(AppModel& model) : model(model) {
     makeWindow();
     makeTray();
+    connect(&model.updates, &Updates::quitRequested, this, &Shell::requestQuit);
 }
 
 Shell::~Shell() {
@@ -66,6 +68,7 @@ void Shell::makeWindow() {
     });
     auto* redraw = new Redraw(window.get(), [this] { draw(); });
     redraw->watch(model);
+    new LiveUpdateSheet(model, window.get());
 }
 
 void Shell::makeTray() {
@@ -146,6 +149,8 @@ void Shell::obey(MenuCommand command) {
             return MenuActions::ejectLastCard(model);
         case MenuCommand::showLog:
             return MenuActions::showLog();
+        case MenuCommand::checkForUpdates:
+            return model.updates.check(Updates::Occasion::user);
         case MenuCommand::quit:
             return requestQuit();
     }
