@@ -8,6 +8,7 @@
 #include "Design/Appearance.h"
 #include "Design/DS.h"
 #include "Design/Style.h"
+#include "Design/UiTexts.h"
 #include "Platform/Preferences.h"
 #include "Support/ReportLanguage.h"
 
@@ -19,7 +20,10 @@ void Look::apply() {
     QToolTip::setFont(DS::caption);
     const auto appearance = Preferences::string(u"app.appearance"_s).value_or(QString());
     Appearances::choose(fromRawValue<Appearance>(appearance).value_or(Appearance::dark));
+    applyLanguage();
+}
 
+void Look::applyLanguage() {
     // Numbers and Qt's own menus and dialogs speak the interface language too.
     const bool isGerman = uiLanguage() == ReportLanguage::de;
     const QLocale locale(isGerman ? u"de_DE"_s : u"en_GB"_s);
@@ -28,4 +32,5 @@ void Look::apply() {
     QCoreApplication::removeTranslator(&translator);
     if (isGerman && translator.load(u"qtbase_de"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         QCoreApplication::installTranslator(&translator);
+    UiTexts::translate();
 }

@@ -6,6 +6,7 @@
 #include "Model/CardRecords.h"
 #include "Model/DockProgress.h"
 #include "Model/Ejector.h"
+#include "Model/LoginItem.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
 #include "Model/PowerWatch.h"
@@ -45,6 +46,7 @@ private:
 public:
     AutomationController controller;  // the cards in the queue
     AppSettings settings;
+    LoginItem login;
     AppMessage message;
     BackgroundWork backgroundWork;
     ProxyQueue proxies;
