@@ -32,7 +32,9 @@ TEST(Road, LeadsThroughTheBrowserIntoTheAccount) {
     qunsetenv("DISPLAY");
     SEES("Signed in as crew@example.com");
 
-    app.kill();
+    ASSERT_TRUE(app.press("Ctrl+W"));
+    ASSERT_TRUE(app.press("Ctrl+Q"));
+    ASSERT_TRUE(app.hasEnded());
     app.start();
     SEES("Create a project first.");
     CLICKS("Settings");
