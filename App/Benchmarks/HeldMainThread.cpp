@@ -17,7 +17,7 @@
 #include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
 #include "Platform/Host.h"
-#include "Shell/Shell.h"
+#include "SettingsUser.h"
 
 using namespace std::chrono_literals;
 using Milliseconds = std::chrono::duration<double, std::milli>;
@@ -101,7 +101,7 @@ void fillHistory(AppModel& model, int count) {
 }
 
 template <class Condition>
-bool comes(Condition holds, std::chrono::seconds limit) {
+bool comes(Condition holds, std::chrono::milliseconds limit) {
     const QDeadlineTimer deadline(limit);
     QTimer clock;
     clock.start(50ms);
@@ -146,6 +146,7 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
         comes([&] { return item()->state().stage == PipelineStage::copying; }, 60s);
         two.faults().strike(Fault::Hang, Transfer::Write);
     }
+    useSettings(model, shell, [] { comes([] { return false; }, 200ms); });
     const bool isDone = comes([&] { return item()->state().isFinished(); }, withHangingDrive ? 40s : 300s);
     app.measures = false;
     if (withHangingDrive) two.faults().heal();

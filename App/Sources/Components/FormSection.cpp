@@ -27,11 +27,11 @@ QWidget* FormSection::addRow(Label* name, QWidget* control) {
     return addRow(row);
 }
 
-void FormSection::addButton(QWidget* button) {
+QWidget* FormSection::addButton(QWidget* button) {
     auto* row = new QHBoxLayout;
     row->addWidget(button);
     row->addStretch();
-    addRow(row);
+    return addRow(row);
 }
 
 QWidget* FormSection::addRow(QLayout* row) {

@@ -14,7 +14,7 @@ public:
     // readers, and returns the row, to be hidden.
     QWidget* addRow(const QString& name, QWidget* control);
     QWidget* addRow(Label* name, QWidget* control);  // for a name that changes
-    void addButton(QWidget* button);                 // at the left
+    QWidget* addButton(QWidget* button);             // at the left; returns the row
     void addWidget(QWidget* row);
     // Explains the row above it, and is hidden together with it.
     void addCaption(const QString& text);

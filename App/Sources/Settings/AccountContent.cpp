@@ -6,13 +6,13 @@ namespace {
 
 const QString unknown = u"…"_s;
 
-QString mailFrom(const std::optional<AccountProfile>& profile) {
+QString sender(const std::optional<AccountProfile>& profile) {
     if (!profile) return unknown;
     const auto from = profile->mail ? profile->mail->from : std::nullopt;
     return from ? u"%1 (%2)"_s.arg(*from, profile->mailLabel()) : profile->mailLabel();
 }
 
-QString recipients(const std::optional<AccountProfile>& profile) {
+QString receivers(const std::optional<AccountProfile>& profile) {
     const auto all = profile ? profile->reportRecipients : std::nullopt;
     return all && !all->isEmpty() ? QStringList(*all).join(u", "_s) : u"–"_s;
 }
@@ -45,8 +45,8 @@ AccountContent AccountContent::of(const AccountState& account) {
             .symbol = Symbol::waiting,
             .color = DS::warn};
     content.storage = profile ? profile->storageLabel() : unknown;
-    content.mailFrom = mailFrom(profile);
-    content.recipients = recipients(profile);
+    content.mailFrom = sender(profile);
+    content.recipients = receivers(profile);
     content.waiting = QString::number(account.uploadsWaiting);
     if (account.uploadError) content.uploadError = ui(*account.uploadError);
     return content;

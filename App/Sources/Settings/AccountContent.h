@@ -2,6 +2,7 @@
 
 #include "Account/AccountProfile.h"
 #include "Components/NoticeLine.h"
+#include "Support/LText.h"
 
 // What the application knows of the user's account on the web.
 struct AccountState {

@@ -54,10 +54,10 @@ void AccountSettings::addSignIn() {
         ui(u"Mit dem Vasterline-Konto gehen Berichte automatisch in dein Google Drive, der Tagesbericht wird von deiner eigenen Mail-Adresse verschickt, und das Handy erreicht den Mac auch von unterwegs."_s,
            u"With a Vasterline account, reports go to your Google Drive automatically, the day report is sent from your own mail address, and the phone reaches the Mac from anywhere."_s),
         DS::body, DS::textPrimary, Label::Fit::wrapped));
-    signInButton =
+    auto* button =
         new Button(ui(u"Mit Google anmelden …"_s, u"Sign in with Google …"_s), Button::Kind::prominent);
-    connect(signInButton, &QPushButton::clicked, this, &AccountSettings::signInRequested);
-    signIn->addButton(signInButton);
+    connect(button, &QPushButton::clicked, this, &AccountSettings::signInRequested);
+    signInRow = signIn->addButton(button);
     noServer = new Label(ui(u"Kein Server eingestellt."_s, u"No server set."_s), DS::body, DS::textSecondary);
     signIn->addWidget(noServer);
     signInHint =
@@ -93,7 +93,7 @@ void AccountSettings::display(const AccountContent& content) {
     page->setEnabled(content.hasServer);
     deletion->setEnabled(content.hasServer);
     signIn->setVisible(!content.isLinked);
-    signInButton->setVisible(content.hasServer);
+    signInRow->setVisible(content.hasServer);
     signInHint->setVisible(content.hasServer);
     noServer->setVisible(!content.hasServer);
     status->display(content.status);

@@ -41,7 +41,7 @@ private:
     Button* page;
     Button* deletion;
     FormSection* signIn;
-    Button* signInButton;
+    QWidget* signInRow;
     Label* noServer;
     Label* signInHint;
     Label* status;
