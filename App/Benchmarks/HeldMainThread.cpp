@@ -12,6 +12,7 @@
 #include "Automation/TestProfile.h"
 #include "Cards/ShootDay.h"
 #include "Design/Look.h"
+#include "Kit/Keyring.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
@@ -115,6 +116,8 @@ int fail(const char* reason) {
 }
 
 int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
+    Keyring keyring;
+    keyring.hang();  // all the time
     TestDrive card({.name = u"A001"_s, .size = 600 << 20});
     QList<TestFile> files;
     for (int number = 1; number <= 200; ++number)
