@@ -3,6 +3,7 @@
 #include "Files/AppLog.h"
 #include "Platform/Desktop.h"
 #include "Support/MainThread.h"
+#include "Support/ScreenshotDemo.h"
 
 void LoginItem::setOn(bool wanted) {
     on = wanted;  // until the desktop has it
@@ -15,11 +16,11 @@ void LoginItem::setOn(bool wanted) {
 
 void LoginItem::refresh() {
     queue.async([this, receiver = QPointer<LoginItem>(this)] {
-        MainThread::post(receiver,
-                         [this, isOn = Desktop::startsAtLogin(), isInstalled = Desktop::isInstalled()] {
-                             on = isOn;
-                             possible = isInstalled;
-                             emit changed();
-                         });
+        MainThread::post(receiver, [this, isOn = Desktop::startsAtLogin(),
+                                    isInstalled = Desktop::isInstalled() && !ScreenshotDemo::isOn()] {
+            on = isOn;
+            possible = isInstalled;
+            emit changed();
+        });
     });
 }
