@@ -71,10 +71,13 @@ AppModel::AppModel()
       projects(controller),
       records(controller, drives, settings),
       updates(message, notifier, [this] { return copiesBusy(); }),
+      driveChecks(context, backgroundWork, maintenance),
+      thirdCopy(backgroundWork),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
              &controller, &settings, &login, &message, &backgroundWork, &proxies, &drives, &ejector,
-             &maintenance, &power, &unfinished, &projects, &records, &account, &updates})
+             &maintenance, &power, &unfinished, &projects, &records, &account, &updates, &driveChecks,
+             &thirdCopy})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 

@@ -5,8 +5,10 @@
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
 #include "Model/DockProgress.h"
+#include "Model/DriveChecks.h"
 #include "Model/Ejector.h"
 #include "Model/LoginItem.h"
+#include "Model/LongWork.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
 #include "Model/PowerWatch.h"
@@ -61,6 +63,8 @@ public:
     CardRecords records;
     WebAccount account;
     Updates updates;
+    DriveChecks driveChecks;
+    LongWork thirdCopy;
 
 private:
     void startScreenshotDemo();

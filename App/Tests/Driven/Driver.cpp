@@ -17,6 +17,7 @@
 #include <QScrollArea>
 #include <QSocketNotifier>
 #include <QTest>
+#include <QTextEdit>
 #include <cstdio>
 #include <iostream>
 #include <nlohmann/json.hpp>
@@ -64,8 +65,10 @@ private:
             if (!widget->isVisible()) continue;
             const auto* label = qobject_cast<QLabel*>(widget);
             const auto* field = qobject_cast<QLineEdit*>(widget);
+            const auto* area = qobject_cast<QTextEdit*>(widget);
             texts << (label ? label->text() : widget->accessibleName());
             if (field) texts << field->text();
+            if (area) texts << area->toPlainText();
         }
         texts.removeAll(QString());
         return texts;
