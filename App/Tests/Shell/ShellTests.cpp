@@ -91,6 +91,7 @@ TEST_F(ShellTests, ChangesTheLanguageOfAllThatIsOpen) {
         model.settings.setLanguage(ReportLanguage::de);
         settle();
         EXPECT_EQ(typed->text(), u"typed"_s);
+        openAll(shell, model);  // a page that is hidden is drawn when it is shown
         changed = texts();
     }
     Shell fresh(model);
