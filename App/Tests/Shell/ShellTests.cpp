@@ -89,7 +89,7 @@ TEST_F(ShellTests, ChangesTheLanguageOfAllThatIsOpen) {
         auto* typed = new QLineEdit(window(u"main"_s));
         typed->setText(ui(u"getippt"_s, u"typed"_s));
         model.settings.setLanguage(ReportLanguage::de);
-        settle();
+        openAll(shell, model);  // pages that are not in view follow when they are opened
         EXPECT_EQ(typed->text(), u"typed"_s);
         changed = texts();
     }
