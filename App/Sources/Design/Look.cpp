@@ -28,9 +28,11 @@ void Look::applyLanguage() {
     const bool isGerman = uiLanguage() == ReportLanguage::de;
     const QLocale locale(isGerman ? u"de_DE"_s : u"en_GB"_s);
     if (QLocale().language() != locale.language()) QLocale::setDefault(locale);
-    static QTranslator translator;
-    QCoreApplication::removeTranslator(&translator);
-    if (isGerman && translator.load(u"qtbase_de"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
-        QCoreApplication::installTranslator(&translator);
+    static QTranslator german;
+    // At the start, also for others: reading the file would hold up the window.
+    static const bool isThere =
+        german.load(u"qtbase_de"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath));
+    QCoreApplication::removeTranslator(&german);
+    if (isGerman && isThere) QCoreApplication::installTranslator(&german);
     UiTexts::translate();
 }

@@ -70,14 +70,15 @@ AppModel::AppModel()
       unfinished(controller),
       projects(controller),
       records(controller, drives, settings),
-      updates(message, notifier, [this] { return copiesBusy(); }),
       driveChecks(context, backgroundWork, maintenance),
       thirdCopy(backgroundWork),
+      archive(backgroundWork),
+      updates(message, notifier, [this] { return copiesBusy(); }),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
              &controller, &settings, &login, &message, &backgroundWork, &proxies, &drives, &ejector,
-             &maintenance, &power, &unfinished, &projects, &records, &account, &updates, &driveChecks,
-             &thirdCopy})
+             &maintenance, &power, &unfinished, &projects, &records, &driveChecks, &thirdCopy, &archive,
+             &account, &updates})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 

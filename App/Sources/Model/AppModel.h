@@ -61,10 +61,10 @@ public:
     UnfinishedCopies unfinished;
     ProjectActions projects;
     CardRecords records;
+    DriveChecks driveChecks;
+    LongWork thirdCopy, archive;  // copies to further drives
     WebAccount account;
     Updates updates;
-    DriveChecks driveChecks;
-    LongWork thirdCopy;
 
 private:
     void startScreenshotDemo();

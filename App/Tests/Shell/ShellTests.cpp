@@ -89,7 +89,7 @@ TEST_F(ShellTests, ChangesTheLanguageOfAllThatIsOpen) {
         auto* typed = new QLineEdit(window(u"main"_s));
         typed->setText(ui(u"getippt"_s, u"typed"_s));
         model.settings.setLanguage(ReportLanguage::de);
-        settle();
+        openAll(shell, model);  // pages that are not in view follow when they are opened
         EXPECT_EQ(typed->text(), u"typed"_s);
         openAll(shell, model);  // a page that is hidden is drawn when it is shown
         changed = texts();
@@ -102,6 +102,21 @@ TEST_F(ShellTests, ChangesTheLanguageOfAllThatIsOpen) {
     for (const auto& text : {u"Zwei Zielplatten anschließen"_s, u"Beim Anmelden starten"_s, u"Beenden"_s,
                              u"Hell"_s, u"Karte oder Ordner hinzufügen …"_s})
         EXPECT_TRUE(changed.contains(text)) << text.toStdString();
+}
+
+TEST_F(ShellTests, KeepsThePageAndUnsavedEditsWhenTheLanguageChanges) {
+    AppModel model;
+    model.context->projects->add(Project("Film"), true);
+    Shell shell(model);
+    shell.showWindow();
+    model.select(SidebarItem::projects);
+    ASSERT_TRUE(happens([] { return isShown(u"Report language"_s); }));
+    model.projects.draft.edit([](Project& project) { project.production = "Nordfilm"; });
+    ASSERT_TRUE(happens([] { return isShown(u"Not saved"_s); }));
+    model.settings.setLanguage(ReportLanguage::de);
+    ASSERT_TRUE(happens([] { return isShown(u"Sprache der Berichte"_s); }));
+    EXPECT_TRUE(isShown(u"Nicht gesichert"_s));
+    EXPECT_EQ(model.projects.draft.project()->production, "Nordfilm");
 }
 
 TEST_F(ShellTests, ShowsEachMessageUntilItIsRead) {

@@ -80,6 +80,8 @@ public:
     QList<Phone> phones();
     void removePhone(const std::optional<QString>& id);  // none: all of them
 
+    const HTTPClient& client() const { return http; }  // for whoever else talks to this server
+
     static QString checkCode(const QString& challenge);
     static QByteArray pushBody(PushKind kind, const QString& title, const QString& body, const QString& tag,
                                Date at);
