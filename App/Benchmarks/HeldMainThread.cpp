@@ -16,6 +16,7 @@
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
+#include "MediaReader.h"
 #include "Platform/Host.h"
 #include "Shell/Shell.h"
 
@@ -101,7 +102,7 @@ void fillHistory(AppModel& model, int count) {
 }
 
 template <class Condition>
-bool comes(Condition holds, std::chrono::seconds limit) {
+bool comes(Condition holds, std::chrono::milliseconds limit) {
     const QDeadlineTimer deadline(limit);
     QTimer clock;
     clock.start(50ms);
@@ -140,11 +141,18 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     const auto item = [&] { return model.controller.items().value(0); };
     if (!comes([&] { return item() && item()->state().readyToStart(); }, 120s)) return fail("no card");
 
+    if (withHangingDrive) fillWithClips(two.path());
     app.measures = true;
+    if (withHangingDrive) {
+        comes([&] { return openClips(model, two.path()); }, 60s);
+        comes([&] { return !model.browser.state().loading; }, 60s);
+    }
     model.controller.startNow(item());
     if (withHangingDrive) {
         comes([&] { return item()->state().stage == PipelineStage::copying; }, 60s);
         two.faults().strike(Fault::Hang, Transfer::Write);
+        std::printf("%lld clips\n", model.browser.state().listing.entries.size());
+        goThroughClips([] { comes([] { return false; }, 100ms); });
     }
     const bool isDone = comes([&] { return item()->state().isFinished(); }, withHangingDrive ? 40s : 300s);
     app.measures = false;
