@@ -226,6 +226,7 @@ void Style::drawControl(ControlElement element, const QStyleOption* option, QPai
             readable.state &= ~State_HasFocus;
             return QProxyStyle::drawControl(element, &readable, painter, widget);
         }
+    if (element == CE_Splitter) return painter->fillRect(option->rect, DS::lineSubtle);
     if (element == CE_HeaderSection || element == CE_HeaderEmptyArea)
         return StyleParts::headerSection(*painter, *option);
     QProxyStyle::drawControl(element, option, painter, widget);

@@ -1,6 +1,7 @@
 #include "Shell/Pages.h"
 
 #include "Drives/LiveDrivesPage.h"
+#include "Projects/LiveProjectsPage.h"
 #include "Media/LiveMediaPage.h"
 #include "Today/LiveTodayPage.h"
 
@@ -8,6 +9,8 @@ QList<Page> pages(AppModel& model) {
     return {
         {SidebarItem::today, text(u"Heute"_s, u"Today"_s), Symbol::today,
          [&model] { return new LiveTodayPage(model); }},
+        {SidebarItem::projects, text(u"Projekte"_s, u"Projects"_s), Symbol::folder,
+         [&model] { return new LiveProjectsPage(model); }},
         {SidebarItem::drives,
          text(u"Platten prüfen"_s, u"Check drives"_s),
          {Symbol::drive, Symbol::Badge::check},

@@ -8,6 +8,7 @@
 #include "Projects/NewProject.h"
 #include "Today/DayPlanEditor.h"
 #include "Today/TodayCards.h"
+#include "Updates/LiveUpdates.h"
 
 using namespace std::chrono_literals;
 
@@ -85,9 +86,12 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
             [&model](const QString& place) { model.projects.setLocation(place, CardRecords::today()); });
     connect(this, &TodayPage::newProjectRequested, this,
             [this, &model] { askForNewProject(model, window()); });
+    connect(this, &TodayPage::projectsRequested, &model, [&model] { model.select(SidebarItem::projects); });
     connect(proxies, &ProxyStatusLine::stopRequested, &model.proxies, &ProxyQueue::cancelAll);
     connect(drives, &DrivesRow::ejectRequested, &model.ejector, &Ejector::requestEject);
     connect(plan, &DayPlanBox::editRequested, this, &LiveTodayPage::editDayPlan);
+
+    join(*update, model);
 
     AutomationController& queue = model.controller;
     connect(drives, &DrivesRow::useRequested, &queue, &AutomationController::useAsDestination);
@@ -127,6 +131,7 @@ TodayContent LiveTodayPage::content() const {
         .ready = cards.ready(),
         .atOnce = model.settings.global().parallelCards(),
         .heldBack = heldBackCards(queue.heldBack()),
+        .update = offeredOnToday(model),
         .damagedFiles = TodayNotices::damagedFiles(JSONStore::unreadable(), SaveProblems::all()),
         .isDataLost = queue.blockedByDataLoss()};
     if (project) {

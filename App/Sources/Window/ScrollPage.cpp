@@ -7,13 +7,15 @@ ScrollPage::ScrollPage() {
     viewport()->setAutoFillBackground(false);
     auto* content = new QWidget;
     content->setMaximumWidth(2400);
-    auto* page = new QVBoxLayout(content);
-    page->setContentsMargins(24, 24, 24, 24);
-    page->setSpacing(0);
+    // What is left stays below the sections. An alignment would do the same, but give wrapped texts too
+    // little.
+    auto* whole = new QVBoxLayout(content);
+    whole->setContentsMargins(0, 0, 0, 0);
     column = new QVBoxLayout;
+    column->setContentsMargins(24, 24, 24, 24);
     column->setSpacing(24);
-    page->addLayout(column);
-    page->addStretch(1);  // an alignment would take too little room for texts that break
+    whole->addLayout(column);
+    whole->addStretch(1);
     setWidget(content);
     setAlignment(Qt::AlignLeft | Qt::AlignTop);
     content->setAutoFillBackground(false);

@@ -3,7 +3,7 @@
 // answered by a line of JSON:
 //
 //     texts           everything that can be read now
-//     click NAME      a button or an entry of an open menu; answers whether it could be clicked
+//     click NAME      a button, a field or an entry of an open menu; answers whether it could be clicked
 //     type TEXT       into what has the focus
 //     key NAME        "Return"
 //     close           the window
@@ -80,13 +80,14 @@ private:
             return false;
         }
         if (!window) return false;
-        for (auto* button : window->findChildren<QAbstractButton*>()) {
-            if (!button->isVisible() || !button->isEnabled() || button->accessibleName() != name) continue;
-            for (QWidget* parent = button->parentWidget(); parent; parent = parent->parentWidget())
-                if (auto* area = qobject_cast<QScrollArea*>(parent)) area->ensureWidgetVisible(button);
+        for (auto* widget : window->findChildren<QWidget*>()) {
+            if (!qobject_cast<QAbstractButton*>(widget) && !qobject_cast<QLineEdit*>(widget)) continue;
+            if (!widget->isVisible() || !widget->isEnabled() || widget->accessibleName() != name) continue;
+            for (QWidget* parent = widget->parentWidget(); parent; parent = parent->parentWidget())
+                if (auto* area = qobject_cast<QScrollArea*>(parent)) area->ensureWidgetVisible(widget);
             // It has to be where one sees it, and nothing may lie over it.
-            if (window->childAt(button->mapTo(window, button->rect().center())) != button) continue;
-            QTest::mouseClick(button, Qt::LeftButton);
+            if (window->childAt(widget->mapTo(window, widget->rect().center())) != widget) continue;
+            QTest::mouseClick(widget, Qt::LeftButton);
             return true;
         }
         return false;

@@ -28,9 +28,12 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     DrivenApp app;
     SEES("Create a project first.");
     CLICKS("Create project");
+    CLICKS("Create a project");
     SEES("Project name");
     ASSERT_TRUE(app.type("Northern Light"));
     ASSERT_TRUE(app.press("Return"));
+    SEES("Save as template");
+    ASSERT_TRUE(app.press("Ctrl+1"));
     SEES("Connect two destination drives");
     TestDrive one({.name = "FILM_A", .size = 4LL << 30, .faulty = true});
     TestDrive two({.name = "FILM_B", .size = 4LL << 30});
