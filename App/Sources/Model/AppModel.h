@@ -10,6 +10,7 @@
 #include "Model/LongWork.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
+#include "Model/Onboarding.h"
 #include "Model/PowerWatch.h"
 #include "Model/ProjectActions.h"
 #include "Model/SidebarItem.h"
@@ -59,6 +60,7 @@ public:
     UnfinishedCopies unfinished;
     ProjectActions projects;
     CardRecords records;
+    Onboarding onboarding;
     DriveChecks driveChecks;
     LongWork thirdCopy, archive;  // copies to further drives
     WebAccount account;

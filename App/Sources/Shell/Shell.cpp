@@ -6,6 +6,7 @@
 
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
+#include "Introduction/LiveOnboarding.h"
 #include "Shell/MenuActions.h"
 #include "Shell/Pages.h"
 #include "Shell/QuitQuestion.h"
@@ -56,6 +57,7 @@ void Shell::makeWindow() {
     auto* redraw = new Redraw(window.get(), [this] { draw(); });
     redraw->watch(model);
     new LiveUpdateSheet(model, window.get());
+    new LiveOnboarding(model, *window);
 }
 
 void Shell::makeTray() {
@@ -137,6 +139,8 @@ void Shell::obey(MenuCommand command) {
             return MenuActions::revealLast(model);
         case MenuCommand::ejectCard:
             return MenuActions::ejectLastCard(model);
+        case MenuCommand::showIntroduction:
+            return showOnboardingStep(model, 0);
         case MenuCommand::showLog:
             return MenuActions::showLog();
         case MenuCommand::checkForUpdates:

@@ -23,6 +23,7 @@
 #include <nlohmann/json.hpp>
 
 #include "Automation/TestProfile.h"
+#include "Platform/Preferences.h"
 
 namespace {
 
@@ -117,6 +118,8 @@ private:
 
 void drive() {
     TestProfile::setDirectory(qEnvironmentVariable("TEST_FOLDER"));
+    TestProfile::prepareStorage();
+    if (!qEnvironmentVariableIsSet("TEST_NEWCOMER")) Preferences::set(u"onboarding.done"_s, true);
     new Driver;
 }
 

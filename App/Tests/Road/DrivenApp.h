@@ -6,7 +6,8 @@
 // The real application in a process of its own, used like a person does: by the texts on its screen.
 class DrivenApp {
 public:
-    DrivenApp() { start(); }
+    // A newcomer is shown around at first.
+    explicit DrivenApp(bool isNewcomer = false) : isNewcomer(isNewcomer) { start(); }
     ~DrivenApp();
 
     // Ends it without a warning. What it writes to a drive that hangs keeps it alive until the drive has
@@ -30,5 +31,6 @@ private:
     QString ask(const QString& command);  // its answer as a text
     bool does(const QString& command);
 
+    const bool isNewcomer;
     QProcess process;
 };
