@@ -13,13 +13,14 @@
 #include "Cards/ShootDay.h"
 #include "Design/Look.h"
 #include "DriveCheckUser.h"
+#include "Kit/Keyring.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
 #include "Platform/Host.h"
 #include "ProjectEditing.h"
-#include "Shell/Shell.h"
+#include "SettingsUser.h"
 
 using namespace std::chrono_literals;
 using Milliseconds = std::chrono::duration<double, std::milli>;
@@ -117,6 +118,8 @@ int fail(const char* reason) {
 }
 
 int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
+    Keyring keyring;
+    keyring.hang();  // all the time
     TestDrive card({.name = u"A001"_s, .size = 600 << 20});
     QList<TestFile> files;
     for (int number = 1; number <= 200; ++number)
@@ -149,6 +152,7 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
         two.faults().strike(Fault::Hang, Transfer::Write);
     }
     editProject(model, [] { comes([] { return false; }, 100ms); });
+    useSettings(model, shell, [] { comes([] { return false; }, 200ms); });
     const bool isDone = comes([&] { return item()->state().isFinished(); }, withHangingDrive ? 40s : 300s);
     if (withHangingDrive) {
         two.faults().heal();

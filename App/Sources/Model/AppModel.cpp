@@ -76,9 +76,9 @@ AppModel::AppModel()
       updates(message, notifier, [this] { return copiesBusy(); }),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
-             &controller, &settings, &message, &backgroundWork, &proxies, &drives, &ejector, &maintenance,
-             &power, &unfinished, &projects, &records, &driveChecks, &thirdCopy, &archive, &account,
-             &updates})
+             &controller, &settings, &login, &message, &backgroundWork, &proxies, &drives, &ejector,
+             &maintenance, &power, &unfinished, &projects, &records, &driveChecks, &thirdCopy, &archive,
+             &account, &updates})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 

@@ -7,6 +7,7 @@
 #include "Model/DockProgress.h"
 #include "Model/DriveChecks.h"
 #include "Model/Ejector.h"
+#include "Model/LoginItem.h"
 #include "Model/LongWork.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
@@ -48,6 +49,7 @@ private:
 public:
     AutomationController controller;  // the cards in the queue
     AppSettings settings;
+    LoginItem login;
     AppMessage message;
     BackgroundWork backgroundWork;
     ProxyQueue proxies;

@@ -2,6 +2,7 @@
 
 #include "Drives/LiveDrivesPage.h"
 #include "Projects/LiveProjectsPage.h"
+#include "Media/LiveMediaPage.h"
 #include "Today/LiveTodayPage.h"
 
 QList<Page> pages(AppModel& model) {
@@ -14,5 +15,7 @@ QList<Page> pages(AppModel& model) {
          text(u"Platten prüfen"_s, u"Check drives"_s),
          {Symbol::drive, Symbol::Badge::check},
          [&model] { return new LiveDrivesPage(model); }},
+        {SidebarItem::media, text(u"Medien"_s, u"Media"_s), Symbol::media,
+         [&model] { return new LiveMediaPage(model); }},
     };
 }

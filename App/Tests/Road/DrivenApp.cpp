@@ -18,9 +18,9 @@ DrivenApp::~DrivenApp() {
 void DrivenApp::start() {
     process.waitForFinished();
     qputenv("TEST_FOLDER", TestFolder::path().toUtf8());
-    isNewcomer ? qputenv("TEST_NEWCOMER", "1") : qunsetenv("TEST_NEWCOMER");
+    user == User::newcomer ? qputenv("TEST_NEWCOMER", "1") : qunsetenv("TEST_NEWCOMER");
     process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    process.start(program(), QStringList());
+    process.start(started, QStringList());
 }
 
 QString DrivenApp::ask(const QString& command) {

@@ -25,7 +25,7 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     TestFiles::make(card.path(), {notes});
     card.eject();
 
-    DrivenApp app(true);
+    DrivenApp app(DrivenApp::program(), DrivenApp::User::newcomer);
     SEES("Welcome to Vasterline");
     CLICKS("Next");
     SEES("1. One project per shoot");

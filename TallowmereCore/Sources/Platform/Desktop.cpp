@@ -31,10 +31,20 @@ std::optional<QString> installedEntry() {
     return std::nullopt;
 }
 
-// The program's own path, as entries write it.
+QString autostartFolder() {
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + u"/autostart"_s;
+}
+
+// The program's own path, as entries write it. Quoted only where it has to be: xdg-open knows no quotes.
 QByteArray quotedProgram() {
+    const QByteArray path = QFile::encodeName(QCoreApplication::applicationFilePath());
+    const auto isPlain = [](char letter) {
+        return (letter >= 'a' && letter <= 'z') || (letter >= 'A' && letter <= 'Z') ||
+               (letter >= '0' && letter <= '9') || QByteArrayView("/._-+").contains(letter);
+    };
+    if (std::all_of(path.begin(), path.end(), isPlain)) return path;
     QByteArray quoted;
-    for (const char letter : QFile::encodeName(QCoreApplication::applicationFilePath())) {
+    for (const char letter : path) {
         if (QByteArrayView("\"`$").contains(letter)) quoted += "\\\\";
         if (letter == '\\') quoted += "\\\\\\";
         if (letter == '%') quoted += '%';
@@ -97,9 +107,7 @@ bool Desktop::isInstalled() {
 }
 
 std::optional<QString> Desktop::setStartsAtLogin(bool on) {
-    const QString folder =
-        QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + u"/autostart"_s;
-    const QString path = folder + u'/' + entryName();
+    const QString folder = autostartFolder(), path = folder + u'/' + entryName();
     if (!on) {
         QFile file(path);
         return file.remove() || !file.exists() ? std::nullopt : std::optional(file.errorString());
@@ -112,4 +120,12 @@ std::optional<QString> Desktop::setStartsAtLogin(bool on) {
     for (const QByteArray& line : entry.readAll().trimmed().split('\n'))
         text += (line.startsWith("Exec=") ? "Exec=" + quotedProgram() : line) + '\n';
     return writeEntry(folder, entryName(), text);
+}
+
+bool Desktop::startsAtLogin() {
+    QFile entry(autostartFolder() + u'/' + entryName());
+    if (!entry.open(QIODevice::ReadOnly)) return false;
+    // Desktops switch an entry off in one of these ways, without removing it.
+    const QList<QByteArray> lines = entry.readAll().replace(' ', "").split('\n');
+    return !lines.contains("Hidden=true") && !lines.contains("X-GNOME-Autostart-enabled=false");
 }

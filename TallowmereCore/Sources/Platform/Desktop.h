@@ -24,5 +24,6 @@ bool isInstalled();
 // Lets the desktop start the installed program when the user logs in, or no longer. Gives the reason when
 // that fails. Not for the main thread.
 std::optional<QString> setStartsAtLogin(bool on);
+bool startsAtLogin();  // the user may have changed it in the desktop's settings
 
 }  // namespace Desktop
