@@ -2,6 +2,7 @@
 
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
+#include "Model/CardRecheck.h"
 #include "Model/CardRecords.h"
 #include "Model/DockProgress.h"
 #include "Model/Ejector.h"
@@ -53,6 +54,7 @@ public:
     UnfinishedCopies unfinished;
     ProjectActions projects;
     CardRecords records;
+    CardRecheck recheck;
 
 private:
     void startScreenshotDemo();
