@@ -24,6 +24,9 @@ public:
         error,
         running,
         queue,
+        notTested,
+        notMeasured,
+        forbidden,
         // things
         card,
         drive,
@@ -39,6 +42,19 @@ public:
         place,
         today,
         battery,
+        history,
+        media,
+        dayClose,
+        deviceTest,
+        settings,
+        tools,
+        person,
+        phone,
+        mail,
+        note,
+        document,
+        star,
+        starFilled,
         // actions and signs
         start,
         eject,
@@ -55,7 +71,20 @@ public:
         info,
         reminder,
         slow,
-        damaged
+        damaged,
+        minus,
+        close,
+        search,
+        download,
+        unlocked,
+        hello,
+        finish,
+        // the player
+        pause,
+        stepBack,
+        stepForward,
+        volume,
+        fullScreen
     };
     Q_ENUM(Drawing)
     enum class Badge { none, check, cross, alert, question, plus, clock };

@@ -64,7 +64,7 @@ AppModel::AppModel()
       notifier(settings),
       drives(controller),
       ejector(controller, drives, message),
-      maintenance(controller, drives, settings, notifier),
+      maintenance(controller, drives, settings, backgroundWork, notifier),
       power(notifier),
       unfinished(controller),
       projects(controller),
@@ -161,7 +161,7 @@ bool AppModel::copiesBusy() const {
 }
 
 bool AppModel::otherWorkRuns() const {
-    return backgroundWork.isRunning() || proxies.isBusy() || maintenance.idleCheckRunning();
+    return backgroundWork.isRunning() || backgroundWork.isReading() || proxies.isBusy();
 }
 
 void AppModel::select(SidebarItem item) {

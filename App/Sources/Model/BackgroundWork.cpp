@@ -2,12 +2,12 @@
 
 #include <QPointer>
 
-std::shared_ptr<void> BackgroundWork::begin() {
-    if (const auto same = running.lock()) return same;
+std::shared_ptr<void> BackgroundWork::begin(std::weak_ptr<void>& kind) {
+    if (const auto same = kind.lock()) return same;
     const std::shared_ptr<void> work(this, [self = QPointer(this)](void*) {
         if (self) emit self->changed();
     });
-    running = work;
+    kind = work;
     emit changed();
     return work;
 }

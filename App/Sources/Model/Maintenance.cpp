@@ -3,6 +3,7 @@
 #include "Automation/MHLMaintenance.h"
 #include "Design/Fmt.h"
 #include "Model/AppSettings.h"
+#include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
 #include "Model/Notifier.h"
 #include "Platform/Power.h"
@@ -32,8 +33,12 @@ QSet<QString> drivesWithDamage(const History& history) {
 }  // namespace
 
 Maintenance::Maintenance(AutomationController& controller, DriveList& drives, const AppSettings& settings,
-                         Notifier& notifier)
-    : controller(controller), drives(drives), settings(settings), notifier(notifier) {}
+                         BackgroundWork& backgroundWork, Notifier& notifier)
+    : controller(controller),
+      drives(drives),
+      settings(settings),
+      backgroundWork(backgroundWork),
+      notifier(notifier) {}
 
 void Maintenance::maintenance() {
     const ContextPtr& context = controller.context();
@@ -69,7 +74,7 @@ void Maintenance::remind(const QList<ProjectDestination>& due) {
 }
 
 bool Maintenance::isIdle() const {
-    return settings.idleCheckEnabled() && !idleCheckRunning_ &&
+    return settings.idleCheckEnabled() && !backgroundWork.isReading() &&
            std::ranges::all_of(controller.items(),
                                [](const CardItemPtr& card) { return card->state().isFinished(); });
 }
@@ -95,6 +100,7 @@ void Maintenance::check(const ProjectDestination& drive) {
     const VolumeInfo volume = *drives.volume(drive.volumeUUID);
     tried[drive.volumeUUID] = std::chrono::steady_clock::now();
     idleCheckRunning_ = drive.name;
+    work = backgroundWork.beginReading();
     emit changed();
     // Ends when the drive is ejected.
     const auto read = [context = controller.context(), volume] {
@@ -102,6 +108,7 @@ void Maintenance::check(const ProjectDestination& drive) {
     };
     inBackground(this, read, [this, name = drive.name](const MHLCheckResult& result) {
         idleCheckRunning_.reset();
+        work.reset();
         emit changed();
         if (result.repaired.isEmpty() && result.unrepaired.isEmpty()) return;
         notifier.post(ui(u"Plattenprüfung „%1“"_s, u"Drive check “%1”"_s, name),

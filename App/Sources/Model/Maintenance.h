@@ -3,6 +3,7 @@
 #include "Model/DriveList.h"
 
 class AppSettings;
+class BackgroundWork;
 class Notifier;
 
 // Looks after the backup drives: reminds of those that were not read again for long, and reads one again
@@ -10,7 +11,7 @@ class Notifier;
 class Maintenance : public Observable {
 public:
     Maintenance(AutomationController& controller, DriveList& drives, const AppSettings& settings,
-                Notifier& notifier);
+                BackgroundWork& backgroundWork, Notifier& notifier);
 
     const QList<LText>& reminders() const { return reminders_; }
     // The drive that is being read again now.
@@ -30,8 +31,10 @@ private:
     AutomationController& controller;
     DriveList& drives;
     const AppSettings& settings;
+    BackgroundWork& backgroundWork;
     Notifier& notifier;
     QList<LText> reminders_;
     std::optional<QString> idleCheckRunning_;
+    std::shared_ptr<void> work;                                  // while it runs
     QMap<QString, std::chrono::steady_clock::time_point> tried;  // by UUID: each drive once a day at most
 };
