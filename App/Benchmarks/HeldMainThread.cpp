@@ -1,6 +1,6 @@
-// Copies a card in the real application, with a short and with a long history, and while a drive hangs, and
-// prints the longest time for which the main thread was held: for so long the window does not answer. Run by
-// hand, as root, on a computer that does nothing else.
+// Copies a card in the real application, with a short and with a long history, and while a drive hangs, and looks
+// things up in the history meanwhile. Prints the longest time for which the main thread was held: for so long the
+// window does not answer. Run by hand, as root, on a computer that does nothing else.
 #include <time.h>
 
 #include <QApplication>
@@ -12,6 +12,7 @@
 #include "Automation/TestProfile.h"
 #include "Cards/ShootDay.h"
 #include "Design/Look.h"
+#include "HistoryReader.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
@@ -101,7 +102,7 @@ void fillHistory(AppModel& model, int count) {
 }
 
 template <class Condition>
-bool comes(Condition holds, std::chrono::seconds limit) {
+bool comes(Condition holds, std::chrono::milliseconds limit) {
     const QDeadlineTimer deadline(limit);
     QTimer clock;
     clock.start(50ms);
@@ -146,6 +147,7 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
         comes([&] { return item()->state().stage == PipelineStage::copying; }, 60s);
         two.faults().strike(Fault::Hang, Transfer::Write);
     }
+    readHistory(model, [] { comes([] { return false; }, 400ms); });
     const bool isDone = comes([&] { return item()->state().isFinished(); }, withHangingDrive ? 40s : 300s);
     app.measures = false;
     if (withHangingDrive) two.faults().heal();

@@ -14,6 +14,8 @@ ClipNoteRow::ClipNoteRow()
       scene(makeField(ui(u"Szene"_s, u"Scene"_s), &ClipNote::scene)),
       take(makeField(u"Take"_s, &ClipNote::take)),
       comment(makeField(ui(u"Kommentar"_s, u"Comment"_s), &ClipNote::comment)) {
+    scene->setFixedWidth(60);
+    take->setFixedWidth(56);
     auto* title = new QHBoxLayout;
     title->setSpacing(8);
     title->addWidget(star);
@@ -63,6 +65,4 @@ void ClipNoteRow::arrange(bool inOneLine) {
     lines->setContentsMargins(0, 0, 0, inOneLine ? 0 : 4);
     name->setMinimumWidth(inOneLine ? 170 : 0);
     name->setMaximumWidth(inOneLine ? 170 : QWIDGETSIZE_MAX);
-    scene->setFixedWidth(inOneLine ? 60 : 56);
-    take->setFixedWidth(inOneLine ? 50 : 44);
 }

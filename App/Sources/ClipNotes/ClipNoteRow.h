@@ -22,7 +22,7 @@ public:
     ClipNoteRow();
     void display(const ClipNoteLine& line);
 
-    static constexpr int leastWidthOfOneLine = 484;
+    static constexpr int leastWidthOfOneLine = 490;
     void arrange(bool inOneLine);  // else the fields stand below the name
     QSize minimumSizeHint() const override { return {200, QWidget::minimumSizeHint().height()}; }
 

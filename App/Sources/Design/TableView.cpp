@@ -6,7 +6,23 @@
 
 #include "Design/DS.h"
 
+void TableCells::paint(QPainter* painter, const QStyleOptionViewItem& option,
+                       const QModelIndex& index) const {
+    QStyleOptionViewItem cell = option;
+    initStyleOption(&cell, index);
+    const QStyle& style = *option.widget->style();
+    style.drawPrimitive(QStyle::PE_PanelItemViewItem, &cell, painter, option.widget);
+    cell.state &= ~(QStyle::State_Selected | QStyle::State_MouseOver);  // painted already
+    cell.rect = content(cell.rect);
+    paintContent(*painter, cell, index);
+}
+
+void TableCells::paintContent(QPainter& painter, const QStyleOptionViewItem& cell, const QModelIndex&) const {
+    cell.widget->style()->drawControl(QStyle::CE_ItemViewItem, &cell, &painter, cell.widget);
+}
+
 TableView::TableView(const QList<Column>& columns) : columns(columns) {
+    setItemDelegate(new TableCells(this));
     setSelectionBehavior(SelectRows);
     setEditTriggers(NoEditTriggers);
     setShowGrid(false);
@@ -74,15 +90,18 @@ void TableView::resizeEvent(QResizeEvent* event) {
 }
 
 void TableView::shareRoom() {
-    int spare = viewport()->width(), growing = 0;
+    int usual = 0, least = 0, growing = 0;
     for (const Column& column : columns) {
-        spare -= column.width;
-        growing += column.growsWide;
+        usual += column.usual;
+        least += column.least;
+        growing += column.grows;
     }
-    const QSignalBlocker quiet(this);
+    const int spare = viewport()->width() - usual;
+    const double shrunk = usual > least ? std::clamp(double(-spare) / (usual - least), 0.0, 1.0) : 0;
     for (int index = 0; index < columns.size(); ++index) {
-        const int more = columns[index].growsWide && spare > 0 ? spare / growing : 0;
-        setColumnWidth(index, columns[index].width + more);
+        const Column& column = columns[index];
+        const int more = column.grows && spare > 0 ? spare / growing : 0;
+        setColumnWidth(index, column.usual + more - int(std::ceil(shrunk * (column.usual - column.least))));
     }
     isShared = true;
 }

@@ -1,15 +1,31 @@
 #pragma once
 
+#include <QStyledItemDelegate>
 #include <QTableView>
 
-// A table to read from: rows are chosen as a whole. Where there is room, its wide columns share it; where
-// there is none, it scrolls sideways.
+// Paints the cells of a TableView. Whoever shows more than a text overrides paintContent().
+class TableCells : public QStyledItemDelegate {
+    Q_OBJECT
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const final;
+
+    static QRect content(const QRect& cell) { return cell.adjusted(10, 0, -4, 0); }
+
+protected:
+    virtual void paintContent(QPainter& painter, const QStyleOptionViewItem& cell,
+                              const QModelIndex& index) const;
+};
+
+// A table to read from: rows are chosen as a whole. Columns share the room that there is, down to their least
+// widths; then the table scrolls sideways.
 class TableView : public QTableView {
     Q_OBJECT
 public:
     struct Column {
-        int width;
-        bool growsWide = false;
+        int least;
+        int usual;
+        bool grows = false;  // where there is more room
     };
     explicit TableView(const QList<Column>& columns);
 

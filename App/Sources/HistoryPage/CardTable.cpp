@@ -3,43 +3,45 @@
 #include <QHeaderView>
 #include <QPainter>
 #include <QScrollBar>
-#include <QStyledItemDelegate>
 
 #include "Components/StatusBadge.h"
 #include "Design/Fmt.h"
 
 namespace {
 
-constexpr int padding = 6;
-
 // Paints a card's state like everywhere else.
-class BadgeCells : public QStyledItemDelegate {
+class BadgeCells : public TableCells {
 public:
-    using QStyledItemDelegate::QStyledItemDelegate;
+    using TableCells::TableCells;
 
-    void paint(QPainter* painter, const QStyleOptionViewItem& option,
-               const QModelIndex& index) const override {
-        QStyleOptionViewItem empty = option;
-        initStyleOption(&empty, index);
-        empty.text.clear();
-        option.widget->style()->drawControl(QStyle::CE_ItemViewItem, &empty, painter, option.widget);
+protected:
+    void paintContent(QPainter& painter, const QStyleOptionViewItem& cell,
+                      const QModelIndex& index) const override {
         const auto& cards = static_cast<const CardTableModel&>(*index.model());
-        StatusBadge::paint(*painter, option.rect.adjusted(padding, 0, 0, 0), cards.state(index.row()));
+        StatusBadge::paint(painter, cell.rect, cards.state(index.row()));
     }
 };
 
 // The longest word has to fit.
 int statusWidth() {
-    int width = 190;
+    int width = 0;
     for (int kind = CardVisualState::countdown; kind <= CardVisualState::copiesMissing; ++kind)
-        width = std::max(width, StatusBadge({CardVisualState::Kind(kind)}).sizeHint().width() + 2 * padding);
-    return width;
+        width = std::max(width, StatusBadge({CardVisualState::Kind(kind)}).sizeHint().width());
+    return width + 16;
 }
 
 }  // namespace
 
 CardTable::CardTable(CardTableModel::StateOf stateOf)
-    : TableView({{statusWidth()}, {64}, {150, true}, {130, true}, {140}, {48}, {84}, {124}, {56}}),
+    : TableView({{statusWidth(), statusWidth()},
+                 {56, 64},
+                 {96, 150, true},
+                 {90, 130, true},
+                 {118, 126},
+                 {48, 52},
+                 {78, 84},
+                 {112, 124},
+                 {56, 60}}),
       cardModel(std::move(stateOf)) {
     setModel(&cardModel);
     setSelectionMode(SingleSelection);

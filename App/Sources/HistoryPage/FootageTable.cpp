@@ -6,7 +6,6 @@
 #include <QHeaderView>
 #include <QHelpEvent>
 #include <QMenu>
-#include <QStyledItemDelegate>
 #include <QToolTip>
 
 #include "Design/Fmt.h"
@@ -15,7 +14,7 @@
 
 namespace {
 
-constexpr int padding = 6, dotSide = 7, dotGap = 4, placeGap = 10;
+constexpr int dotSide = 7, dotGap = 4, placeGap = 10;
 
 ClipPlace clipPlace(const FootageIndex::Place& place) {
     if (!place.connected)
@@ -35,34 +34,14 @@ ClipPlace clipPlace(const FootageIndex::Place& place) {
 }
 
 // Paints the drives of a clip side by side, each with its dot and its own tooltip.
-class PlaceCells : public QStyledItemDelegate {
+class PlaceCells : public TableCells {
 public:
-    using QStyledItemDelegate::QStyledItemDelegate;
-
-    void paint(QPainter* painter, const QStyleOptionViewItem& option,
-               const QModelIndex& index) const override {
-        QStyleOptionViewItem empty = option;
-        initStyleOption(&empty, index);
-        empty.text.clear();
-        option.widget->style()->drawControl(QStyle::CE_ItemViewItem, &empty, painter, option.widget);
-        const QFontMetricsF metrics{QFont(DS::body)};
-        painter->setFont(DS::body);
-        for (const auto& [place, box] : boxes(option.rect, index)) {
-            const int dot = place.dot == DS::Color() ? 0 : dotSide + dotGap;
-            if (dot)
-                Paint::panel(*painter, QRectF(box.x(), box.center().y() - 3, dotSide, dotSide),
-                             {.radius = dotSide / 2.0, .fill = place.dot});
-            painter->setPen(place.color);
-            painter->drawText(QPointF(box.x() + dot, Paint::baseline(box, metrics)),
-                              metrics.elidedText(place.text, Qt::ElideMiddle, box.width() - dot + 1));
-        }
-    }
+    using TableCells::TableCells;
 
     bool helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
                    const QModelIndex& index) override {
-        if (event->type() != QEvent::ToolTip)
-            return QStyledItemDelegate::helpEvent(event, view, option, index);
-        for (const auto& [place, box] : boxes(option.rect, index))
+        if (event->type() != QEvent::ToolTip) return TableCells::helpEvent(event, view, option, index);
+        for (const auto& [place, box] : boxes(content(option.rect), index))
             if (box.contains(event->pos())) {
                 QToolTip::showText(event->globalPos(), u"<qt>%1</qt>"_s.arg(place.help.toHtmlEscaped()),
                                    view);
@@ -71,17 +50,33 @@ public:
         return false;
     }
 
+protected:
+    void paintContent(QPainter& painter, const QStyleOptionViewItem& cell,
+                      const QModelIndex& index) const override {
+        const QFontMetricsF metrics{QFont(DS::body)};
+        painter.setFont(DS::body);
+        for (const auto& [place, box] : boxes(cell.rect, index)) {
+            const int dot = place.dot == DS::Color() ? 0 : dotSide + dotGap;
+            if (dot)
+                Paint::panel(painter, QRectF(box.x(), box.center().y() - 3, dotSide, dotSide),
+                             {.radius = dotSide / 2.0, .fill = place.dot});
+            painter.setPen(place.color);
+            painter.drawText(QPointF(box.x() + dot, Paint::baseline(box, metrics)),
+                             metrics.elidedText(place.text, Qt::ElideMiddle, box.width() - dot + 1));
+        }
+    }
+
 private:
     // What doesn't fit is shortened, down to the dot.
     static QList<std::pair<ClipPlace, QRect>> boxes(const QRect& cell, const QModelIndex& index) {
         const auto& clips = static_cast<const FootageTableModel&>(*index.model());
         const QFontMetricsF metrics{QFont(DS::body)};
         QList<std::pair<ClipPlace, QRect>> boxes;
-        int x = cell.x() + padding;
+        int x = cell.x();
         for (const ClipPlace& place : clipPlaces(clips.hit(index.row()))) {
             const int dot = place.dot == DS::Color() ? 0 : dotSide + dotGap;
             const int width = dot + int(std::ceil(metrics.horizontalAdvance(place.text)));
-            const QRect box(x, cell.y(), std::min(width, cell.right() - padding - x), cell.height());
+            const QRect box(x, cell.y(), std::min(width, cell.right() - x), cell.height());
             if (box.width() < dot) break;
             boxes.append({place, box});
             x += width + placeGap;
@@ -187,7 +182,9 @@ QVariant FootageTableModel::headerData(int section, Qt::Orientation orientation,
 
 // --- the table -------------------------------------------------------------------------------------------
 
-FootageTable::FootageTable() : TableView({{220, true}, {64}, {90}, {140}, {120, true}, {84}, {240, true}}) {
+FootageTable::FootageTable()
+    : TableView(
+          {{170, 220, true}, {56, 64}, {70, 90}, {118, 126}, {80, 120, true}, {74, 84}, {170, 240, true}}) {
     setModel(&clips);
     setSelectionMode(ExtendedSelection);
     setItemDelegateForColumn(FootageTableModel::places, new PlaceCells(this));

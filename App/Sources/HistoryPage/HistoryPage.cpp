@@ -31,7 +31,6 @@ HistoryPage::HistoryPage(CardTableModel::StateOf stateOf, qint64 mode)
     auto* bar = new QGridLayout;  // the choice stands in the middle, whatever is beside it
     bar->setContentsMargins(16, 8, 16, 8);
     bar->setHorizontalSpacing(12);
-    modes->setMinimumWidth(300);
     bar->addWidget(modes, 0, 1);
     bar->addWidget(field, 0, 2);
     for (const int side : {0, 2}) bar->setColumnStretch(side, 1);
@@ -43,11 +42,7 @@ HistoryPage::HistoryPage(CardTableModel::StateOf stateOf, qint64 mode)
     column->addWidget(stack, 1);
 
     showMode();
-    connect(modes, &Segments::changed, this, [this](int chosen) {
-        showMode();
-        emit modeChosen(chosen);
-        emit changed();
-    });
+    connect(modes, &Segments::changed, this, [this](int chosen) { choose(Mode(chosen)); });
     connect(field, &QLineEdit::textChanged, this, &HistoryPage::changed);
     connect(cards, &CardTable::cardChosen, this, &HistoryPage::changed);
     connect(footage, &FootageSearch::changed, this, &HistoryPage::changed);
@@ -63,6 +58,13 @@ QString HistoryPage::search() const {
 
 void HistoryPage::setSearch(const QString& text) {
     field->setText(text);
+}
+
+void HistoryPage::choose(Mode mode) {
+    modes->choose(mode);
+    showMode();
+    emit modeChosen(mode);
+    emit changed();
 }
 
 void HistoryPage::showMode() {

@@ -19,6 +19,7 @@ public:
     Mode mode() const;
     QString search() const;
     void setSearch(const QString& text);
+    void choose(Mode mode);
 
     CardTable* const cards;
     RecordInspector* const inspector;

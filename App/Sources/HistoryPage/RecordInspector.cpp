@@ -1,6 +1,7 @@
 #include "HistoryPage/RecordInspector.h"
 
 #include <QPainter>
+#include <QScrollBar>
 #include <QVBoxLayout>
 
 #include "ClipNotes/ClipNotesEditor.h"

@@ -3,12 +3,11 @@
 // answered by a line of JSON:
 //
 //     texts           everything that can be read now
-//     click NAME      a button or an entry of an open menu; answers whether it could be clicked
-//     type TEXT       into what has the focus
-//     key NAME        "Return"
-//     close           the window
+//     click NAME      a button, a cell of a table or an entry of an open menu; answers whether it could be
+//     clicked type TEXT       into what has the focus key NAME        "Return" close           the window
 //     opened          the file that was last opened in another program
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QDesktopServices>
 #include <QLabel>
@@ -51,6 +50,17 @@ private:
         return nullptr;
     }
 
+    // Those that are in view.
+    static QModelIndexList cells(const QAbstractItemView& view) {
+        QModelIndexList cells;
+        for (int row = 0; view.model() && row < view.model()->rowCount(); ++row)
+            for (int column = 0; column < view.model()->columnCount(); ++column) {
+                const QModelIndex cell = view.model()->index(row, column);
+                if (view.viewport()->rect().intersects(view.visualRect(cell))) cells << cell;
+            }
+        return cells;
+    }
+
     static QStringList texts() {
         QStringList texts;
         QWidget* window = front();
@@ -61,6 +71,8 @@ private:
             const auto* field = qobject_cast<QLineEdit*>(widget);
             texts << (label ? label->text() : widget->accessibleName());
             if (field) texts << field->text();
+            if (const auto* view = qobject_cast<QAbstractItemView*>(widget))
+                for (const QModelIndex& cell : cells(*view)) texts << cell.data().toString();
         }
         texts.removeAll(QString());
         return texts;
@@ -86,6 +98,12 @@ private:
             QTest::mouseClick(button, Qt::LeftButton);
             return true;
         }
+        for (auto* view : window->findChildren<QAbstractItemView*>())
+            for (const QModelIndex& cell : view->isVisible() ? cells(*view) : QModelIndexList())
+                if (cell.data().toString() == name) {
+                    QTest::mouseClick(view->viewport(), Qt::LeftButton, {}, view->visualRect(cell).center());
+                    return true;
+                }
         return false;
     }
 
