@@ -7,6 +7,7 @@
 #include "Kit/FakeDisks.h"
 #include "Kit/TestQueue.h"
 #include "Model/AppSettings.h"
+#include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
 #include "Model/Notifier.h"
 #include "Platform/Preferences.h"
@@ -46,7 +47,8 @@ protected:
         std::make_shared<GlobalSettingsStore>(queue.folder.path("settings.json"), std::nullopt),
         queue.controller};
     Notifier notifier{settings};
-    Maintenance maintenance{queue.controller, drives, settings, notifier};
+    BackgroundWork backgroundWork;
+    Maintenance maintenance{queue.controller, drives, settings, backgroundWork, notifier};
 };
 
 }  // namespace
