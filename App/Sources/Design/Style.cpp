@@ -1,6 +1,7 @@
 #include "Design/Style.h"
 
 #include <QAbstractScrollArea>
+#include <QAbstractSpinBox>
 #include <QHeaderView>
 #include <QMenu>
 
@@ -44,10 +45,18 @@ void Style::polish(QWidget* widget) {
     } else if (auto* view = qobject_cast<QAbstractItemView*>(widget)) {
         view->setFrameShape(QFrame::NoFrame);  // it fills the card or page that it stands on
     }
+    if (qobject_cast<QAbstractSpinBox*>(widget)) widget->installEventFilter(this);
     // The frame has round corners, and paints what lies behind the text.
     auto* area = qobject_cast<QAbstractScrollArea*>(widget);
     if (area && (area->inherits("QPlainTextEdit") || area->inherits("QTextEdit")))
         area->viewport()->setAutoFillBackground(false);
+}
+
+// The wheel scrolls the page. It never changes what happens to lie under the pointer.
+bool Style::eventFilter(QObject* widget, QEvent* event) {
+    if (event->type() != QEvent::Wheel) return QProxyStyle::eventFilter(widget, event);
+    event->ignore();
+    return true;
 }
 
 int Style::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
@@ -89,6 +98,7 @@ int Style::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* 
         case SH_EtchDisabledText:
         case SH_UnderlineShortcut:
         case SH_DialogButtonBox_ButtonsHaveIcons:
+        case SH_ComboBox_AllowWheelScrolling:  // see eventFilter()
             return 0;
         case SH_ScrollBar_LeftClickAbsolutePosition:
             return 1;

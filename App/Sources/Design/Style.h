@@ -9,7 +9,9 @@ class Style : public QProxyStyle {
 public:
     Style();
 
+    using QProxyStyle::polish;
     void polish(QWidget* widget) override;
+    bool eventFilter(QObject* widget, QEvent* event) override;
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override;
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* returned) const override;

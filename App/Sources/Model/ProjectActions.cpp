@@ -6,6 +6,12 @@ bool waits(const CardState& card) {
     return card.stage == PipelineStage::waiting && !card.queued;
 }
 
+// It may still be planned otherwise.
+bool isOpen(const CardState& card) {
+    const bool couldNotBePrepared = card.stage == PipelineStage::failed && !card.result;
+    return waits(card) || couldNotBePrepared || (card.stage == PipelineStage::detected && !card.queued);
+}
+
 }  // namespace
 
 ProjectActions::ProjectActions(AutomationController& controller) : controller(controller) {}
@@ -24,13 +30,15 @@ void ProjectActions::setActive(const QUuid& project) {
     controller.context()->projects->setActive(project);
     noteChange();
     const QList<CardItemPtr> items = controller.items();
-    for (const CardItemPtr& item : items) {
-        const CardState& card = item->state();
-        const bool couldNotBePrepared = card.stage == PipelineStage::failed && !card.result;
-        if (!waits(card) && !couldNotBePrepared) continue;
-        controller.stopCountdown(item);
-        controller.prepare(item);
-    }
+    for (const CardItemPtr& item : items)
+        if (isOpen(item->state())) controller.stopCountdown(item);
+    planAgain();
+}
+
+void ProjectActions::planAgain() {
+    const QList<CardItemPtr> items = controller.items();
+    for (const CardItemPtr& item : items)
+        if (isOpen(item->state())) controller.prepare(item);
 }
 
 void ProjectActions::setLocation(const QString& location, const QString& day) {

@@ -14,6 +14,10 @@ public:
     void setLocation(const QString& location, const QString& day);
     Project newProject(const QString& name, const std::optional<QUuid>& basedOn = std::nullopt);
 
+    // Prepares the cards anew that wait, and those that could not be prepared: they follow what has changed
+    // in the active project, or in the drives that may be used.
+    void planAgain();
+
     // Whoever changes the project store in another way says so here.
     void noteChange() { emit changed(); }
 

@@ -20,6 +20,8 @@ TEST(ProjectActions, PlansWaitingCardsAgain) {
     projects.setActive(queue.context->projects->newProject("Next").id);
     EXPECT_TRUE(isPlannedAgain(waiting, 3));
     EXPECT_TRUE(isPlannedAgain(unreadable, 2));
+    projects.planAgain();  // also what is being planned just now
+    EXPECT_TRUE(isPlannedAgain(waiting, 4));
 }
 
 TEST(ProjectActions, ANewProjectTakesNoDrivesOver) {

@@ -1,0 +1,26 @@
+#include "Design/TextField.h"
+
+#include <QFocusEvent>
+
+TextField::TextField() {
+    connect(this, &QLineEdit::textEdited, this, [this] { isTyping = true; });
+}
+
+void TextField::display(const QString& text) {
+    shown = text;
+    if (!isTyping) refill();
+}
+
+void TextField::focusOutEvent(QFocusEvent* event) {
+    QLineEdit::focusOutEvent(event);
+    // It still has the focus of its window then.
+    if (event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason) return;
+    isTyping = false;
+    refill();
+}
+
+void TextField::refill() {
+    if (text() == shown) return;  // this would move the cursor
+    setText(shown);
+    if (!hasFocus()) setCursorPosition(0);  // the beginning of a long text says the most
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QLineEdit>
+
+// A text field for something that also changes elsewhere. While somebody types in it, it keeps what is typed,
+// and shows the stored text again when it is left: filling it at every change would swallow keys.
+class TextField : public QLineEdit {
+    Q_OBJECT
+public:
+    TextField();
+    void display(const QString& text);
+
+protected:
+    void focusOutEvent(QFocusEvent* event) override;
+
+private:
+    void refill();
+
+    QString shown;
+    bool isTyping = false;
+};
