@@ -91,7 +91,7 @@ void CardTable::showOrder() {
         order.first().column, order.first().isAscending ? Qt::AscendingOrder : Qt::DescendingOrder);
 }
 
-void CardTable::reset() {
+void CardTable::startOver() {
     card.reset();
     clearSelection();
     order = {{}};

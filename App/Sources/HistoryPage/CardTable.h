@@ -11,7 +11,7 @@ public:
 
     void display(const QList<CardRecord>& cards, const ProjectNames& projects, const QString& search);
     const std::optional<QUuid>& chosenCard() const { return card; }  // also while the search hides it
-    void reset();  // nothing is chosen, and the newest card comes first
+    void startOver();  // nothing is chosen, and the newest card comes first
 
 signals:
     void cardChosen();

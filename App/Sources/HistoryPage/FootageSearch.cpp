@@ -55,7 +55,7 @@ bool FootageSearch::onlyClips() const {
     return clips->isChecked();
 }
 
-void FootageSearch::reset() {
+void FootageSearch::startOver() {
     const QSignalBlocker quiet(clips);
     clips->setChecked(true);
     table->clearSelection();

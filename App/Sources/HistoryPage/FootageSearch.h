@@ -23,7 +23,7 @@ public:
     FootageSearch();
     void display(const FootageContent& content);
     bool onlyClips() const;
-    void reset();
+    void startOver();
 
     FootageTable* const table;
 

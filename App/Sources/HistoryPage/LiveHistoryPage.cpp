@@ -92,8 +92,8 @@ void LiveHistoryPage::hideEvent(QHideEvent* event) {
     HistoryPage::hideEvent(event);
     if (!isHidden()) return;
     setSearch({});
-    cards->reset();
-    footage->reset();
+    cards->startOver();
+    footage->startOver();
     finder.stop();
     model.records.noteOpened(std::nullopt);
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
+
 #include "Hashing/Hashing.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestFiles.h"
@@ -72,6 +74,7 @@ TEST_F(CardRecheckTests, CallsAllCopiesUnchangedOnlyWhenAllWereRead) {
     EXPECT_EQ(check().text, u"✓ All copies are unchanged."_s);
     EXPECT_TRUE(stored().lastMHLCheck);
     drives.showScreenshotDemo({drive(u"A"_s)});
+    ASSERT_TRUE(QDir().rename(queue.folder.path(u"B"_s), queue.folder.path(u"away"_s)));
     const auto partly = check();
     EXPECT_FALSE(partly.isComplete);
     EXPECT_TRUE(partly.text.startsWith(u"“B” is not connected"_s)) << partly.text.toStdString();
