@@ -63,6 +63,7 @@ AppModel::AppModel()
       settings(globalStore, controller),
       notifier(settings),
       drives(controller),
+      browser(drives),
       ejector(controller, drives, message),
       maintenance(controller, drives, settings, backgroundWork, notifier),
       power(notifier),

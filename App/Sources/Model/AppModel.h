@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Media/BrowserModel.h"
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecheck.h"
@@ -18,7 +19,7 @@
 // parts does one thing. Screens get this one object; they read from the parts and call them.
 //
 // It lives on the main thread. changed() is emitted when any part has changed, so that a screen can watch the
-// model as a whole; the cards of the queue announce their own progress.
+// model as a whole; the cards of the queue announce their own progress, and so does the media browser.
 class AppModel : public Observable {
 public:
     AppModel();  // opens the stores
@@ -48,6 +49,7 @@ public:
     ProxyQueue proxies;
     Notifier notifier;
     DriveList drives;
+    BrowserModel browser;
     Ejector ejector;
     Maintenance maintenance;
     PowerWatch power;

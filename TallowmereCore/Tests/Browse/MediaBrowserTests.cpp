@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <QDir>
 #include <QFile>
 
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
+#include "Support/TMError.h"
 
 namespace {
 
@@ -52,7 +54,7 @@ TEST(MediaBrowser, ListsAFolderAsPeopleExpect) {
                                     {"data.bin"}});
     ASSERT_TRUE(QFile::link(folder.path("a"), folder.path("linked")));
     ASSERT_EQ(mkfifo(folder.path("pipe.mov").toUtf8(), 0600), 0);
-    const QList<BrowseEntry> entries = MediaBrowser::list(folder.path());
+    const QList<BrowseEntry> entries = MediaBrowser::list(folder.path()).entries;
     EXPECT_EQ(names(entries),
               (QStringList{"a", "B", "Trashes", "Clip2.mov", "Clip10.mov", "take.braw", "sound.wav",
                            "still.jpg", "notes.txt", "data.bin", "linked", "pipe.mov"}));
@@ -61,8 +63,8 @@ TEST(MediaBrowser, ListsAFolderAsPeopleExpect) {
     EXPECT_EQ(entries[3].modified, TestFile().modified);
     EXPECT_FALSE(entries[3].group);
     EXPECT_EQ(entries[0].size, 0);
-    EXPECT_TRUE(MediaBrowser::list(folder.path("missing")).isEmpty());
-    EXPECT_TRUE(MediaBrowser::list(folder.path("data.bin")).isEmpty());
+    for (const char* name : {"missing", "data.bin"})
+        EXPECT_EQ(MediaBrowser::list(folder.path(name)), (BrowseListing{.unreadable = {folder.path(name)}}));
 }
 
 TEST(MediaBrowser, FindsTheMediaOfAllSubfolders) {
@@ -78,11 +80,53 @@ TEST(MediaBrowser, FindsTheMediaOfAllSubfolders) {
                                     {"System Volume Information/Clip.mov"},
                                     {"sound.wav"},
                                     {"folder.mov/"}});
-    EXPECT_EQ(groups(MediaBrowser::media(folder.path(), 5000)),
+    EXPECT_EQ(groups(MediaBrowser::media(folder.path(), 5000).entries),
               (QStringList{"/ sound.wav", "/A/B Clip.mov", "/A2 Clip.mov", "/A10 Clip.mov"}));
-    EXPECT_EQ(MediaBrowser::media(folder.path(), 3).size(), 3);
-    EXPECT_EQ(MediaBrowser::media(folder.path(), 0).size(), 1);
-    EXPECT_TRUE(MediaBrowser::media(folder.path("missing"), 5000).isEmpty());
+    EXPECT_EQ(MediaBrowser::media(folder.path(), 3).entries.size(), 3);
+    EXPECT_EQ(MediaBrowser::media(folder.path(), 0).entries.size(), 1);
+    EXPECT_EQ(MediaBrowser::media(folder.path("missing"), 5000),
+              (BrowseListing{.unreadable = {folder.path("missing")}}));
+}
+
+// Whoever reads "empty" formats the card.
+TEST(MediaBrowser, SaysWhatAnEmptyListingDoesNotShow) {
+    const TemporaryFolder folder;
+    TestFiles::make(folder.path(), {{"new/DCIM/INDEX.BIN", 10},
+                                    {"other/DCIM/GS010001.360", 3000},
+                                    {"deleted/.Trash-1000/files/A001.MOV", 4000},
+                                    {"deleted/DCIM/INDEX.BIN", 10}});
+    const auto otherBytes = [&](const char* card) {
+        const BrowseListing listing = MediaBrowser::media(folder.path(card), 5000);
+        EXPECT_TRUE(listing.entries.isEmpty() && listing.unreadable.isEmpty()) << card;
+        return listing.passedOver;
+    };
+    EXPECT_EQ(otherBytes("new"), 10);
+    EXPECT_EQ(otherBytes("other"), 3000);
+    EXPECT_EQ(otherBytes("deleted"), 4010);
+}
+
+TEST(MediaBrowser, NamesFoldersThatCannotBeRead) {
+    const TemporaryFolder folder;
+    TestFiles::make(folder.path(), {{"A/clip.mov"}, {"B/"}});
+    // The deepest folder that can be opened by its path has one more in it.
+    QString deep = folder.path("C");
+    for (int depth = 0; depth < 140; ++depth) deep += "/d";
+    ASSERT_TRUE(QDir().mkpath(deep));
+    const BrowseListing listing = MediaBrowser::media(folder.path(), 5000);
+    EXPECT_EQ(names(listing.entries), QStringList{"clip.mov"});
+    ASSERT_EQ(listing.unreadable.size(), 1);
+    EXPECT_TRUE(deep.startsWith(listing.unreadable[0]));
+}
+
+TEST(MediaBrowser, EndsWhenNobodyWaits) {
+    const TemporaryFolder folder;
+    TestFiles::make(folder.path(), {{"A/a.mov"}, {"A/b.mov"}});
+    int seen = 0;
+    const auto stop = [&] {
+        if (++seen == 2) throw TMError::cancelled();
+    };
+    EXPECT_THROW(MediaBrowser::media(folder.path(), 5000, stop), TMError);
+    EXPECT_EQ(seen, 2);
 }
 
 TEST(MediaBrowser, RecognisesCards) {

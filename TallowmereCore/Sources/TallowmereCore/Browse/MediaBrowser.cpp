@@ -5,6 +5,7 @@
 
 #include "Platform/FolderWalk.h"
 #include "Support/NameOrder.h"
+#include "Support/Paths.h"
 
 namespace {
 
@@ -36,7 +37,7 @@ bool isPreview(const QString& name) {
 
 bool isHidden(const QString& name) {
     return name.startsWith(u'.') || name == QLatin1String("System Volume Information") ||
-           name == QLatin1String("$RECYCLE.BIN");
+           name == QLatin1String("$RECYCLE.BIN") || name == QLatin1String("lost+found");
 }
 
 // Folders that their programs, and with them people, treat as one file.
@@ -45,9 +46,13 @@ bool isPackage(const QString& name) {
     return extensions.contains(QFileInfo(name).suffix().toLower());
 }
 
+QString childPath(const QString& folder, const QString& path) {
+    return path.isEmpty() || folder.endsWith(u'/') ? folder + path : folder + u'/' + path;
+}
+
 BrowseEntry browseEntry(const QString& folder, const FolderEntry& found) {
     BrowseEntry entry;
-    entry.path = folder + (folder.endsWith(u'/') ? QString() : u"/"_s) + found.path;
+    entry.path = childPath(folder, found.path);
     entry.name = found.name;
     // A pipe or a device is no clip, whatever its name: a player would wait for it for ever.
     if (found.kind != FolderEntry::Kind::other)
@@ -68,38 +73,57 @@ BrowseEntry::Kind MediaBrowser::kind(const QString& path, bool isDirectory) {
     return isDirectory ? Kind::folder : kinds().value(QFileInfo(path).suffix().toLower(), Kind::other);
 }
 
-QList<BrowseEntry> MediaBrowser::list(const QString& folder) {
-    QList<BrowseEntry> entries;
+BrowseListing MediaBrowser::list(const QString& folder, const OnEntry& onEntry) {
+    BrowseListing listing;
     walkFolder(folder, [&](const FolderEntry& found) {
-        if (!found.path.isEmpty() && !isHidden(found.name)) entries << browseEntry(folder, found);
+        if (onEntry) onEntry();
+        if (found.path.isEmpty())
+            listing.unreadable << folder;
+        else if (!isHidden(found.name))
+            listing.entries << browseEntry(folder, found);
         return false;
     });
-    return sorted(entries);
+    listing.entries = sorted(listing.entries);
+    return listing;
 }
 
-QList<BrowseEntry> MediaBrowser::media(const QString& root, qsizetype limit) {
-    QList<BrowseEntry> entries;
-    QString lastFolder;  // comes again as unreadable when it cannot be listed
-    struct Full {};      // ends the walk: a drive may hold a million frames more
+BrowseListing MediaBrowser::media(const QString& root, qsizetype limit, const OnEntry& onEntry) {
+    BrowseListing listing;
+    QString lastFolder;            // comes again as unreadable when it cannot be listed
+    std::optional<QString> apart;  // a hidden folder or a package that is entered only to see what it holds
+    QStringList unreadableApart;
+    struct Full {};  // ends the walk: a drive may hold a million frames more
     try {
         walkFolder(root, [&](const FolderEntry& found) {
-            if (found.path == lastFolder || isHidden(found.name)) return false;
+            if (onEntry) onEntry();
+            const QString path = childPath(root, found.path);
+            const bool isApart = apart && Paths::liesIn(found.path, *apart);
+            if (found.kind == FolderEntry::Kind::unreadable) {
+                (isApart ? unreadableApart : listing.unreadable) << path;
+                if (found.path == lastFolder) return false;
+            }
             if (found.kind == FolderEntry::Kind::folder) {
                 lastFolder = found.path;
-                return !isPackage(found.name);
+                if (isApart || !(isHidden(found.name) || isPackage(found.name))) return true;
+                if (listing.entries.isEmpty()) apart = found.path;
+                return listing.entries.isEmpty();
             }
             BrowseEntry entry = browseEntry(root, found);
             const bool isMedia = entry.isClip() || entry.kind == Kind::image;
-            if (isMedia && !isPreview(found.name)) {
-                entry.group = u'/' + found.path.section(u'/', 0, -2);
-                entries << entry;
-                if (entries.size() >= limit) throw Full();
+            if (!isMedia || isApart || isHidden(found.name) || isPreview(found.name)) {
+                listing.passedOver += found.size;
+                return false;
             }
+            entry.group = u'/' + found.path.section(u'/', 0, -2);
+            listing.entries << entry;
+            if (listing.entries.size() >= limit) throw Full();
             return false;
         });
     } catch (const Full&) {
     }
-    return sorted(entries);
+    if (listing.entries.isEmpty()) listing.unreadable << unreadableApart;
+    listing.entries = sorted(listing.entries);
+    return listing;
 }
 
 bool MediaBrowser::looksLikeCard(const QString& folder) {

@@ -129,10 +129,10 @@ MediaHelper::Answers MediaHelper::ask(const QString& file, const Questions& ques
     return answers;
 }
 
-std::optional<MediaFacts> MediaHelper::facts(const QString& file) {
-    return ask(file, {}).facts;
+std::optional<MediaFacts> MediaHelper::facts(const QString& file, const CancelToken* cancel) {
+    return ask(file, {}, cancel).facts;
 }
 
-std::optional<MediaFacts> MediaHelper::details(const QString& file) {
-    return ask(file, {.details = true}).facts;
+std::optional<MediaFacts> MediaHelper::details(const QString& file, const CancelToken* cancel) {
+    return ask(file, {.details = true}, cancel).facts;
 }

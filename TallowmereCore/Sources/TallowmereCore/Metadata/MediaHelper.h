@@ -49,8 +49,8 @@ struct Answers {
 Answers ask(const QString& file, const Questions& questions, const CancelToken* cancel = nullptr);
 
 // What the file's headers tell; no value when it is no media file.
-std::optional<MediaFacts> facts(const QString& file);
+std::optional<MediaFacts> facts(const QString& file, const CancelToken* cancel = nullptr);
 // The same facts, and what only the first pictures tell.
-std::optional<MediaFacts> details(const QString& file);
+std::optional<MediaFacts> details(const QString& file, const CancelToken* cancel = nullptr);
 
 }  // namespace MediaHelper

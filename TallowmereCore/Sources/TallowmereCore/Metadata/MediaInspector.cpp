@@ -64,7 +64,7 @@ void addFileStatus(const QString& path, ClipMetadata& metadata) {
 
 }  // namespace
 
-ClipMetadata MediaInspector::read(const QString& path) {
+ClipMetadata MediaInspector::read(const QString& path, const CancelToken* cancel) {
     ClipMetadata metadata(QFileInfo(path).completeBaseName(), path);
     if (const auto sidecar = sonySidecar(path)) {
         if (const auto sony = SonyXML::parseFile(*sidecar)) {
@@ -74,14 +74,14 @@ ClipMetadata MediaInspector::read(const QString& path) {
     }
 
     // A damaged picture may end the closer look, while the headers alone can be read.
-    auto facts = MediaHelper::details(path);
-    if (!facts) facts = MediaHelper::facts(path);
+    auto facts = MediaHelper::details(path, cancel);
+    if (!facts) facts = MediaHelper::facts(path, cancel);
     const ClipMetadata probed = MediaProbe::describe(path, facts);
     ClipMetadataReader::merge(probed, metadata);
     if (probed.codec) metadata.codecName = codecName(*probed.codec);
     if (facts) details(*facts, metadata);
     if (!metadata.codec) {
-        if (const auto found = FFprobe::probe(path)) ClipMetadataReader::merge(*found, metadata);
+        if (const auto found = FFprobe::probe(path, cancel)) ClipMetadataReader::merge(*found, metadata);
     }
     if (!metadata.codecName && metadata.codec) metadata.codecName = codecName(*metadata.codec);
     if (!metadata.colorProfile) metadata.colorProfile = metadata.transfer;

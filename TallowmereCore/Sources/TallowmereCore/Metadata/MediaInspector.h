@@ -2,12 +2,13 @@
 
 #include "Cards/ClipMetadata.h"
 #include "Metadata/MediaFacts.h"
+#include "Support/CancelToken.h"
 
 // Describes one media file anywhere, in more detail than a card's clips get.
 namespace MediaInspector {
 
-// Never fails: what cannot be read is absent. Slow.
-ClipMetadata read(const QString& path);
+// Never fails: what cannot be read is absent. Slow; once cancelled it ends soon, with what it has.
+ClipMetadata read(const QString& path, const CancelToken* cancel = nullptr);
 
 // Adds what the file's tags and its first picture track tell of the camera and the codec.
 void details(const MediaFacts& facts, ClipMetadata& metadata);

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "Browse/MediaBrowser.h"
+#include "Cards/ClipMetadata.h"
+#include "Media/BrowseSource.h"
+#include "Media/Thumbnails.h"
+#include "Model/DriveList.h"
+
+// Where the media browser is, and what it has found there.
+struct BrowseState {
+    std::optional<BrowseSource> source;
+    QStringList stack;  // the folders that were entered below the source's root, outermost first
+    bool flat = false;  // all clips below the folder, not its own files
+    bool loading = false;
+    BrowseListing listing;
+    std::optional<QString> folderCamera;  // which camera seems to have recorded this
+
+    std::optional<BrowseEntry> selection;
+    std::optional<ClipMetadata> meta;  // of the selection
+    bool metaLoading = false;
+
+    std::optional<BrowseEntry> playing;
+
+    QString current() const;  // the folder on show; empty without a source
+};
+
+// Looks at the files of one card or drive, and only reads. There is one for the life of the process, so that
+// whoever leaves the page finds the same place again.
+//
+// Whatever reads from the drive belongs to one visit. It ends when something else is opened, when the drive
+// is gone or another one is in its place, and when anybody wants to unmount it.
+class BrowserModel : public Observable {
+public:
+    explicit BrowserModel(const DriveList& drives);
+    ~BrowserModel() override;
+
+    const BrowseState& state() const { return state_; }
+    const QSet<QString>& cardRoots() const { return cardRoots_; }  // mount paths of what looks like a card
+    Thumbnails& thumbnails() { return thumbnails_; }
+    void wantPictures(const QList<Thumbnails::Wish>& wishes) { thumbnails_.want(visit, wishes); }
+
+    void open(const BrowseSource& source);
+    void enter(const QString& folder);
+    void goTo(qsizetype index);  // in the stack; below 0 is the source's root
+    void back();
+    void setFlat(bool isFlat);
+    void reload();
+    void select(const BrowseEntry& entry);
+    // What a double click does: enters a folder, plays a clip, shows every other file in the program for it.
+    void activate(const BrowseEntry& entry);
+    void close();
+
+    // The player is opened and closed here and nowhere else. While there is none, a clip is only selected.
+    static constexpr bool hasPlayer = false;
+    void play(const BrowseEntry& clip);
+    void stopPlaying();
+
+    void updateCardRoots();
+
+private:
+    void notePlaces();
+    void readMeta();
+    void detectCamera();
+
+    const DriveList& drives;
+    BrowseState state_;
+    DriveVisitPtr visit;  // while a source is open
+    std::shared_ptr<CancelToken> listing;
+    std::shared_ptr<CancelToken> reading;  // of the selection's metadata
+    Thumbnails thumbnails_;
+    QSet<QString> cardRoots_;
+    QList<VolumeInfo> known;  // those that were looked at
+};

@@ -1,0 +1,138 @@
+#include "Media/BrowserModel.h"
+
+#include <gtest/gtest.h>
+
+#include "Kit/Eventually.h"
+#include "Kit/TestClips.h"
+#include "Kit/TestFiles.h"
+#include "Kit/TestQueue.h"
+
+namespace {
+
+QStringList names(const BrowserModel& browser) {
+    QStringList names;
+    for (const BrowseEntry& entry : browser.state().listing.entries) names << entry.name;
+    return names;
+}
+
+class BrowserModelTests : public testing::Test {
+protected:
+    // Folders that pose as mounted volumes.
+    BrowseSource insert(const QString& name, BrowseSource::Kind kind, const QString& uuid = u"1"_s) {
+        const VolumeInfo volume{.mountPath = queue.folder.path(name), .name = name, .uuid = uuid};
+        drives.showScreenshotDemo({volume});
+        return {volume, kind};
+    }
+    void loaded() {
+        ASSERT_TRUE(happens([&] { return !browser.state().loading; }));
+    }
+    void open(const BrowseSource& source) {
+        browser.open(source);
+        loaded();
+    }
+
+    TestQueue queue;
+    DriveList drives{queue.controller};
+    BrowserModel browser{drives};
+};
+
+}  // namespace
+
+TEST_F(BrowserModelTests, ShowsAllClipsOfACardAndTheFoldersOfADrive) {
+    TestFiles::make(queue.folder.path(), {{"A001/DCIM/100/a.mov"}, {"A001/DCIM/101/b.mov"}});
+    open(insert(u"A001"_s, BrowseSource::Kind::card));
+    EXPECT_EQ(names(browser), QStringList({"a.mov", "b.mov"}));
+    open(insert(u"A001"_s, BrowseSource::Kind::drive));
+    EXPECT_EQ(names(browser), QStringList{"DCIM"});
+
+    browser.activate(browser.state().listing.entries[0]);
+    loaded();
+    EXPECT_EQ(names(browser), QStringList({"100", "101"}));
+    browser.enter(queue.folder.path(u"A001/DCIM/101"_s));
+    loaded();
+    EXPECT_EQ(names(browser), QStringList{"b.mov"});
+    browser.back();
+    browser.setFlat(true);
+    loaded();
+    EXPECT_EQ(names(browser), QStringList({"a.mov", "b.mov"}));
+    browser.goTo(-1);
+    loaded();
+    EXPECT_EQ(browser.state().current(), queue.folder.path(u"A001"_s));
+    EXPECT_TRUE(browser.state().flat);
+    browser.enter(queue.folder.path(u"A001/DCIM"_s));
+    EXPECT_FALSE(browser.state().flat);
+}
+
+TEST_F(BrowserModelTests, OnlyTheLastFolderCounts) {
+    TestFiles::make(queue.folder.path(), {{"SSD/a/a.mov"}, {"SSD/b/b.mov"}});
+    browser.open(insert(u"SSD"_s, BrowseSource::Kind::drive));
+    browser.enter(queue.folder.path(u"SSD/a"_s));
+    browser.back();
+    browser.enter(queue.folder.path(u"SSD/b"_s));
+    loaded();
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(names(browser), QStringList{"b.mov"});
+}
+
+TEST_F(BrowserModelTests, ClosesWhenAnotherCardIsInThePlace) {
+    TestFiles::make(queue.folder.path(), {{"A001/DCIM/a.mov"}});
+    open(insert(u"A001"_s, BrowseSource::Kind::card));
+    insert(u"A001"_s, BrowseSource::Kind::card);
+    EXPECT_TRUE(browser.state().source) << "the same one";
+    insert(u"A001"_s, BrowseSource::Kind::card, u"2"_s);
+    EXPECT_FALSE(browser.state().source);
+    EXPECT_EQ(names(browser), QStringList());
+}
+
+TEST_F(BrowserModelTests, LetsGoOfADriveThatIsToBeUnmounted) {
+    TestFiles::make(queue.folder.path(), {{"A001/DCIM/a.mov"}});
+    open(insert(u"A001"_s, BrowseSource::Kind::card));
+    browser.wantPictures({{browser.state().listing.entries[0], 220}});
+    browser.select(browser.state().listing.entries[0]);
+    std::atomic<bool> isFree = false;
+    const auto start = std::chrono::steady_clock::now();
+    std::thread unmount([&] {
+        DriveReader::sendAway({queue.folder.path(u"A001"_s)});
+        isFree = true;
+    });
+    EXPECT_TRUE(happens([&] { return isFree.load(); }));
+    unmount.join();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(1900));
+    EXPECT_FALSE(browser.state().source);
+}
+
+TEST_F(BrowserModelTests, ReadsTheClipOnWhichTheSelectionRests) {
+    TestFiles::make(queue.folder.path(), {{"A001/DCIM/"}});
+    TestClips::make(queue.folder.path(u"A001/DCIM/a.mov"_s), u"-c:v prores_ks"_s);
+    TestClips::make(queue.folder.path(u"A001/DCIM/b.mov"_s), u"-c:v mpeg4"_s);
+    open(insert(u"A001"_s, BrowseSource::Kind::card));
+    const auto entries = browser.state().listing.entries;
+    ASSERT_EQ(entries.size(), 2);
+    browser.select(entries[0]);
+    browser.select(entries[1]);
+    EXPECT_TRUE(browser.state().metaLoading);
+    ASSERT_TRUE(happens([&] { return !browser.state().metaLoading; }));
+    EXPECT_EQ(browser.state().meta->path, entries[1].path);
+    EXPECT_EQ(browser.state().meta->width, 320);
+}
+
+TEST_F(BrowserModelTests, GuessesTheCamera) {
+    TestFiles::make(queue.folder.path(), {{"A001/M4ROOT/CLIP/C0001.MP4"}});
+    for (const auto& [code, camera] :
+         {std::pair(u"ILME-FX6V ver.1.00"_s, u"Sony FX6"_s), std::pair(u"XYZ-1"_s, u"Sony XYZ-1"_s)}) {
+        TestFiles::write(queue.folder.path(u"A001/M4ROOT/MEDIAPRO.XML"_s),
+                         u"<MediaProfile><System systemKind=\"%1\"/></MediaProfile>"_s.arg(code).toUtf8());
+        open(insert(u"A001"_s, BrowseSource::Kind::card));
+        EXPECT_TRUE(happens([&] { return browser.state().folderCamera.has_value(); }));
+        EXPECT_EQ(browser.state().folderCamera, camera);
+    }
+}
+
+TEST_F(BrowserModelTests, RecognisesCards) {
+    TestFiles::make(queue.folder.path(), {{"A001/DCIM/a.mov"}, {"SSD/a.mov"}});
+    insert(u"SSD"_s, BrowseSource::Kind::drive);
+    insert(u"A001"_s, BrowseSource::Kind::card, u"2"_s);
+    const QSet<QString> cards{queue.folder.path(u"A001"_s)};
+    EXPECT_TRUE(happens([&] { return browser.cardRoots() == cards; }));
+}
