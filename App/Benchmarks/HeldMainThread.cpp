@@ -1,6 +1,6 @@
-// Copies a card in the real application, with a short and with a long history, and while a drive hangs, and looks
-// things up in the history meanwhile. Prints the longest time for which the main thread was held: for so long the
-// window does not answer. Run by hand, as root, on a computer that does nothing else.
+// Copies a card in the real application, with a short and with a long history, and while a drive hangs, and
+// looks things up in the history meanwhile. Prints the longest time for which the main thread was held: for
+// so long the window does not answer. Run by hand, as root, on a computer that does nothing else.
 #include <time.h>
 
 #include <QApplication>

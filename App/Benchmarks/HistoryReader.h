@@ -2,8 +2,8 @@
 
 #include "HistoryPage/LiveHistoryPage.h"
 
-// Somebody who looks things up while cards are copied: types in the history letter by letter, goes through the
-// cards that are found, and searches their clips. `wait` lets the application work.
+// Somebody who looks things up while cards are copied: types in the history letter by letter, goes through
+// the cards that are found, and searches their clips. `wait` lets the application work.
 template <class Wait>
 void readHistory(AppModel& model, Wait wait) {
     model.select(SidebarItem::history);

@@ -228,6 +228,12 @@ void Style::drawControl(ControlElement element, const QStyleOption* option, QPai
             readable.state &= ~State_HasFocus;
             return QProxyStyle::drawControl(element, &readable, painter, widget);
         }
+    if (element == CE_HeaderLabel)
+        if (const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option)) {
+            QStyleOptionHeader label = *header;
+            label.rect.adjust(8, 0, 0, 0);  // above the texts of the cells
+            return QProxyStyle::drawControl(element, &label, painter, widget);
+        }
     if (element == CE_HeaderSection || element == CE_HeaderEmptyArea)
         return StyleParts::headerSection(*painter, *option);
     QProxyStyle::drawControl(element, option, painter, widget);

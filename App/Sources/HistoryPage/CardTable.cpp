@@ -35,12 +35,12 @@ int statusWidth() {
 CardTable::CardTable(CardTableModel::StateOf stateOf)
     : TableView({{statusWidth(), statusWidth()},
                  {56, 64},
-                 {96, 150, true},
-                 {90, 130, true},
+                 {104, 150, true},
+                 {106, 130, true},
                  {118, 126},
                  {48, 52},
                  {78, 84},
-                 {112, 124},
+                 {110, 124},
                  {56, 60}}),
       cardModel(std::move(stateOf)) {
     setModel(&cardModel);

@@ -62,7 +62,7 @@ protected:
                              {.radius = dotSide / 2.0, .fill = place.dot});
             painter.setPen(place.color);
             painter.drawText(QPointF(box.x() + dot, Paint::baseline(box, metrics)),
-                             metrics.elidedText(place.text, Qt::ElideMiddle, box.width() - dot + 1));
+                             metrics.elidedText(place.text, Qt::ElideRight, box.width() - dot + 1));
         }
     }
 
@@ -184,7 +184,7 @@ QVariant FootageTableModel::headerData(int section, Qt::Orientation orientation,
 
 FootageTable::FootageTable()
     : TableView(
-          {{170, 220, true}, {56, 64}, {70, 90}, {118, 126}, {80, 120, true}, {74, 84}, {170, 240, true}}) {
+          {{196, 230, true}, {56, 64}, {70, 90}, {118, 126}, {80, 120, true}, {74, 84}, {170, 240, true}}) {
     setModel(&clips);
     setSelectionMode(ExtendedSelection);
     setItemDelegateForColumn(FootageTableModel::places, new PlaceCells(this));

@@ -19,17 +19,19 @@ TEST(History, FindsTheClipThatWasNotedOnToday) {
     const TestDrive two({.name = "FILM_B", .size = 256 << 20});
     const QString support = TestFolder::path() + "/Support";
     QDir().mkpath(support);
-    QString report;
+    QString onDrive, page;  // the report: as PDF, and where it can be read here
     {
         const TestDrive card({.name = "A001"});
         TestProduction::shoot(card.path(), "A001C001_260301AB");
         TestProduction film(support);
         const CardRecord record = film.offload(card.path(), {one.path(), two.path()}).record;
         ASSERT_TRUE(record.safeToFormat()) << record.notSafeReason().value_or(LText()).en.toStdString();
-        for (const QString& file : record.reportFiles)
-            if (file.startsWith(one.path()) && file.endsWith(".html")) report = file;
+        for (const QString& file : record.reportFiles) {
+            if (file.startsWith(one.path())) onDrive = file;
+            if (file.endsWith(".html")) page = file;
+        }
     }
-    ASSERT_FALSE(report.isEmpty());
+    const QByteArray before = TestFiles::read(onDrive);
 
     DrivenApp app;
     SEES("Safe to format");
@@ -39,7 +41,8 @@ TEST(History, FindsTheClipThatWasNotedOnToday) {
     for (int field = 0; field < 2; ++field) ASSERT_TRUE(app.press("Tab"));
     ASSERT_TRUE(app.type("Soft at the end"));
     ASSERT_TRUE(app.press("Return"));
-    EXPECT_TRUE(eventually([&] { return TestFiles::read(report).contains("Soft at the end"); }));
+    EXPECT_TRUE(eventually([&] { return TestFiles::read(page).contains("Soft at the end"); }));
+    EXPECT_NE(TestFiles::read(onDrive), before);
 
     ASSERT_TRUE(app.press("Ctrl+3"));
     CLICKS("A001");
