@@ -46,11 +46,13 @@ public:
         const Milliseconds workBefore = workOfThisThread();
         const bool result = QApplication::notify(receiver, event);
         const Milliseconds time = std::chrono::steady_clock::now() - start;
+        const Milliseconds worked = workOfThisThread() - workBefore;
         if (time > 20ms && qEnvironmentVariableIsSet("ALL"))
-            std::printf("%6.1f ms: %s, event %d\n", time.count(), name.constData(), type);
+            std::printf("%6.1f ms (%.1f ms of work): %s, event %d\n", time.count(), worked.count(),
+                        name.constData(), type);
         if (time > longest) {
             longest = time;
-            work = workOfThisThread() - workBefore;
+            work = worked;
             where = name + ", event " + QByteArray::number(type);
         }
         isInside = false;

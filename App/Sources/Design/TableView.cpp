@@ -17,7 +17,11 @@ void TableCells::paint(QPainter* painter, const QStyleOptionViewItem& option,
     paintContent(*painter, cell, index);
 }
 
-void TableCells::paintContent(QPainter& painter, const QStyleOptionViewItem& cell, const QModelIndex&) const {
+void TableCells::paintContent(QPainter& painter, const QStyleOptionViewItem& option,
+                              const QModelIndex&) const {
+    constexpr int margin = 3;  // that Qt leaves around a text
+    QStyleOptionViewItem cell = option;
+    cell.rect.adjust(-margin, 0, margin, 0);
     cell.widget->style()->drawControl(QStyle::CE_ItemViewItem, &cell, &painter, cell.widget);
 }
 

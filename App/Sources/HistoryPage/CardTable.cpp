@@ -34,14 +34,14 @@ int statusWidth() {
 
 CardTable::CardTable(CardTableModel::StateOf stateOf)
     : TableView({{statusWidth(), statusWidth()},
-                 {56, 64},
-                 {104, 150, true},
-                 {106, 130, true},
-                 {118, 126},
-                 {48, 52},
-                 {78, 84},
-                 {110, 124},
-                 {56, 60}}),
+                 {60, 64},
+                 {110, 150, true},
+                 {114, 130, true},
+                 {126, 130},
+                 {50, 54},
+                 {82, 86},
+                 {140, 144},
+                 {60, 62}}),
       cardModel(std::move(stateOf)) {
     setModel(&cardModel);
     setSelectionMode(SingleSelection);

@@ -184,7 +184,7 @@ QVariant FootageTableModel::headerData(int section, Qt::Orientation orientation,
 
 FootageTable::FootageTable()
     : TableView(
-          {{196, 230, true}, {56, 64}, {70, 90}, {118, 126}, {80, 120, true}, {74, 84}, {170, 240, true}}) {
+          {{186, 230, true}, {58, 64}, {66, 90}, {126, 130}, {76, 120, true}, {78, 86}, {164, 240, true}}) {
     setModel(&clips);
     setSelectionMode(ExtendedSelection);
     setItemDelegateForColumn(FootageTableModel::places, new PlaceCells(this));

@@ -40,7 +40,9 @@ LiveHistoryPage::LiveHistoryPage(AppModel& model)
     : HistoryPage([&model](const CardRecord& card) { return model.records.state(card); },
                   Preferences::integer(modeKey).value_or(showsCards)),
       model(model),
-      redraw(new Redraw(this, [this] { draw(); })) {
+      redraw(new Redraw(this, [this] {
+          if (isVisible()) draw();
+      })) {
     redraw->watch(model);
     redraw->watch(finder);
     connect(this, &HistoryPage::changed, redraw, &Redraw::request);
@@ -99,7 +101,6 @@ void LiveHistoryPage::hideEvent(QHideEvent* event) {
 }
 
 void LiveHistoryPage::draw() {
-    if (isHidden()) return;
     if (mode() == showsCards) {
         finder.stop();
         cards->display(model.context->history->cards(), projectNames(model), search());

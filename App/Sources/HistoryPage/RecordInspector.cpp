@@ -11,6 +11,7 @@
 #include "Design/Button.h"
 #include "Design/FlowLayout.h"
 #include "Design/Fmt.h"
+#include "Design/Help.h"
 #include "Design/Label.h"
 #include "Design/Sheet.h"
 #include "Design/SymbolView.h"
@@ -179,6 +180,7 @@ void RecordInspector::display(const RecordInspectorContent& content) {
         button->setEnabled(action->isEnabled);
         if (!action->help.isEmpty() && !reasons.contains(action->help)) reasons << action->help;
     }
+    if (content.report.isEnabled) setHelp(report, ui(u"Strg+R"_s, u"Ctrl+R"_s));  // from the menu
     missing->display({.text = reasons.join(u'\n')});
     unlock->setVisible(content.canUnlock);
     checkResult->display(content.checkResult);
