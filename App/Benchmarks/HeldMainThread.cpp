@@ -90,6 +90,7 @@ void fillHistory(AppModel& model, int count) {
                 const QString path = u"XDROOT/Clip/%1C%2.MXF"_s.arg(card.roll).arg(clip);
                 card.files[path] = 2'500'000'000;
                 card.fileHashes[path] = u"0123456789abcdef"_s;
+                card.clipTests << ClipTestResult{.path = path};
             }
             for (const ProjectDestination& drive : project.destinations)
                 card.copies << VerifiedCopy{.volumeUUID = drive.volumeUUID,

@@ -103,7 +103,7 @@ DoneRowContent doneRow(const DoneRowState& state) {
                                                   u"The second read of the card is still missing."_s)};
     if (!record.isUnfinishedCopy())
         content.size = u"%1 Clips · %2"_s.arg(record.clipCount).arg(ByteFormat::string(record.totalBytes));
-    if (ClipNotes::clips(record).isEmpty())
+    if (!ClipNotes::hasClips(record))
         content.noClips =
             ui(u"Von dieser Karte sind keine Clips gesichert."_s, u"No clips of this card are backed up."_s);
     if (const auto reason = record.noReportReason()) content.noReport = reason->current();

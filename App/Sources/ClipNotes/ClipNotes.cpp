@@ -2,6 +2,22 @@
 
 #include "Support/Text.h"
 
+namespace {
+
+// Cheap: lists of finished cards ask for every file, again and again.
+bool isClip(const QString& file) {
+    static constexpr QStringView endings[]{u"mxf", u"mov", u"mp4", u"wav", u"braw",
+                                           u"r3d", u"ari", u"mts", u"crm"};
+    const qsizetype point = file.lastIndexOf(u'.');
+    if (point < 0) return false;
+    const QStringView ending = QStringView(file).mid(point + 1);
+    return std::ranges::any_of(endings, [&](QStringView clip) {
+        return ending.size() == clip.size() && ending.compare(clip, Qt::CaseInsensitive) == 0;
+    });
+}
+
+}  // namespace
+
 ClipNotes::ClipNotes(const CardRecord& card)
     : stored(card.clipNotes.value_or(QMap<QString, ClipNote>())), notes(stored) {}
 
@@ -9,14 +25,13 @@ QStringList ClipNotes::clips(const CardRecord& card) {
     QStringList clips;
     for (const ClipTestResult& clip : card.clipTests) clips << clip.path;
     if (!clips.isEmpty()) return clips;
-    static const QSet<QString> endings{u"mxf"_s, u"mov"_s, u"mp4"_s, u"wav"_s, u"braw"_s,
-                                       u"r3d"_s, u"ari"_s, u"mts"_s, u"crm"_s};
-    for (auto file = card.files.keyBegin(); file != card.files.keyEnd(); ++file) {
-        const QString name = file->section(u'/', -1);
-        if (name.contains(u'.') && endings.contains(name.section(u'.', -1).toLower())) clips << *file;
-    }
+    std::copy_if(card.files.keyBegin(), card.files.keyEnd(), std::back_inserter(clips), isClip);
     std::sort(clips.begin(), clips.end(), Text::precedes);
     return clips;
+}
+
+bool ClipNotes::hasClips(const CardRecord& card) {
+    return !card.clipTests.isEmpty() || std::any_of(card.files.keyBegin(), card.files.keyEnd(), isClip);
 }
 
 void ClipNotes::set(const QString& clip, const ClipNote& note) {

@@ -9,6 +9,7 @@ public:
     explicit ClipNotes(const CardRecord& card);
 
     static QStringList clips(const CardRecord& card);  // those that can have notes
+    static bool hasClips(const CardRecord& card);
 
     ClipNote of(const QString& clip) const { return notes.value(clip); }
     void set(const QString& clip, const ClipNote& note);

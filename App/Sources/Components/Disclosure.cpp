@@ -22,7 +22,6 @@ void Disclosure::display(const QString& text, bool isOpen) {
     setAccessibleName(text);
     title->display(text);
     chevron->display(isOpen ? Symbol::chevronUp : Symbol::chevron, DS::textTertiary);
-    updateGeometry();
 }
 
 void Disclosure::paintEvent(QPaintEvent*) {

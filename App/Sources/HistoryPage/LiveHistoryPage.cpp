@@ -98,6 +98,7 @@ void LiveHistoryPage::hideEvent(QHideEvent* event) {
     footage->startOver();
     finder.stop();
     model.records.noteOpened(std::nullopt);
+    forgetSeenResult(std::nullopt);
 }
 
 void LiveHistoryPage::draw() {
@@ -113,10 +114,13 @@ void LiveHistoryPage::draw() {
 void LiveHistoryPage::drawInspector() {
     const auto record = chosenRecord();
     const bool isShown = record && mode() == showsCards;
-    model.records.noteOpened(isShown ? std::optional(record->id) : std::nullopt);
+    const auto shown = isShown ? std::optional(record->id) : std::nullopt;
+    model.records.noteOpened(shown);
+    forgetSeenResult(shown);
     if (isShown) {
         findReach(*record);
         const auto& result = model.recheck.result();
+        if (result && result->card == record->id) seenResult = record->id;
         const auto project = model.context->projects->project(record->projectID);
         inspector->display(
             recordInspector({.record = *record,
@@ -130,6 +134,14 @@ void LiveHistoryPage::drawInspector() {
         inspector->displayNotes(*record);
     }
     inspector->setVisible(isShown);
+}
+
+// What a check has found stays until another card is shown. It may have taken hours: whoever looked at other
+// cards meanwhile finds it here later.
+void LiveHistoryPage::forgetSeenResult(const std::optional<QUuid>& shown) {
+    if (!seenResult || seenResult == shown) return;
+    seenResult.reset();
+    model.recheck.forgetResult();
 }
 
 void LiveHistoryPage::findReach(const CardRecord& record) {

@@ -22,6 +22,7 @@ private:
     void draw();
     void drawInspector();
     void drawFootage();
+    void forgetSeenResult(const std::optional<QUuid>& shown);
     void findReach(const CardRecord& record);
     void saveList();
 
@@ -37,6 +38,7 @@ private:
     AppModel& model;
     Redraw* redraw;
     FootageFinder finder;
+    std::optional<QUuid> seenResult;  // the card whose check has ended and was told of
     Reached reached;
     std::optional<CardRecords::Reach> reach;
 };

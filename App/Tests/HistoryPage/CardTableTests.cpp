@@ -86,6 +86,7 @@ TEST(CardTable, KeepsChoiceAndPlaceWhenCardsCome) {
     table.verticalScrollBar()->setValue(700);
     const QVariant top = table.indexAt({0, 0}).data(TableView::idRole);
 
+    const int width = table.columnWidth(CardTableModel::camera);
     int choices = 0;
     QObject::connect(&table, &CardTable::cardChosen, [&] { ++choices; });
     cards << card(u"B001"_s, 200) << card(u"B002"_s, 201);
@@ -98,4 +99,5 @@ TEST(CardTable, KeepsChoiceAndPlaceWhenCardsCome) {
     table.display(cards, projects, {});
     EXPECT_EQ(table.chosen(), QVariantList{cards[49].id});
     EXPECT_EQ(choices, 0);
+    EXPECT_EQ(table.columnWidth(CardTableModel::camera), width);
 }
