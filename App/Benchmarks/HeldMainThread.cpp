@@ -18,6 +18,7 @@
 #include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
 #include "Platform/Host.h"
+#include "ProjectEditing.h"
 #include "Shell/Shell.h"
 
 using namespace std::chrono_literals;
@@ -151,6 +152,7 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
         two.faults().strike(Fault::Hang, Transfer::Write);
     }
     readHistory(model, [] { comes([] { return false; }, 400ms); });
+    editProject(model, [] { comes([] { return false; }, 100ms); });
     const bool isDone = comes([&] { return item()->state().isFinished(); }, withHangingDrive ? 40s : 300s);
     app.measures = false;
     if (withHangingDrive) two.faults().heal();

@@ -3,6 +3,7 @@
 #include <QAbstractScrollArea>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QScrollArea>
 
 #include "Design/Label.h"
 
@@ -35,6 +36,11 @@ bool scrolls(const QWidget& widget) {
 
 QStringList cutTexts(const QWidget& window) {
     QStringList found;
+    for (const auto* page : window.findChildren<QScrollArea*>())
+        if (page->isVisibleTo(&window) && page->horizontalScrollBarPolicy() == Qt::ScrollBarAlwaysOff &&
+            page->widget()->width() > page->viewport()->width())
+            found += u"A page needs a width of %1 and has %2"_s.arg(page->widget()->width())
+                         .arg(page->viewport()->width());
     for (const auto* widget : window.findChildren<QWidget*>()) {
         const QString text = textOf(*widget);
         if (text.isEmpty() || !widget->isVisibleTo(&window) || scrolls(*widget)) continue;

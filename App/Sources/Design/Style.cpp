@@ -234,6 +234,7 @@ void Style::drawControl(ControlElement element, const QStyleOption* option, QPai
             label.rect.adjust(8, 0, 0, 0);  // above the texts of the cells
             return QProxyStyle::drawControl(element, &label, painter, widget);
         }
+    if (element == CE_Splitter) return painter->fillRect(option->rect, DS::lineSubtle);
     if (element == CE_HeaderSection || element == CE_HeaderEmptyArea)
         return StyleParts::headerSection(*painter, *option);
     QProxyStyle::drawControl(element, option, painter, widget);

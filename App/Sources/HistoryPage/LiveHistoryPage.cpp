@@ -1,15 +1,11 @@
 #include "HistoryPage/LiveHistoryPage.h"
 
-#include <QFileDialog>
-
+#include "Components/SaveDialog.h"
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
-#include "Files/WholeFile.h"
 #include "Platform/Desktop.h"
 #include "Platform/Preferences.h"
 #include "Stills/Stills.h"
-#include "Support/InBackground.h"
-#include "Support/Paths.h"
 
 namespace {
 
@@ -21,17 +17,6 @@ ProjectNames projectNames(const AppModel& model) {
     for (const Project& project : projects)
         if (!names.contains(project.id)) names[project.id] = project.name;
     return names;
-}
-
-// Writes a file of the user's. Gives the reason when that fails.
-std::optional<QString> write(const QString& path, const QString& text) {
-    try {
-        const HeldFolder folder(Paths::parent(path));
-        WholeFile::save(folder, Paths::name(path), text.toUtf8());
-        return std::nullopt;
-    } catch (const std::exception& error) {
-        return errorDescription(error);
-    }
 }
 
 }  // namespace
@@ -168,21 +153,15 @@ void LiveHistoryPage::drawFootage() {
 }
 
 void LiveHistoryPage::saveList() {
-    auto* dialog = new QFileDialog(window(), ui(u"Liste sichern"_s, u"Save list"_s));
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setAcceptMode(QFileDialog::AcceptSave);
-    dialog->setDefaultSuffix(u"tsv"_s);
-    dialog->setNameFilter(ui(u"Tabelle mit Tabulatoren (*.tsv)"_s, u"Tab-separated text (*.tsv)"_s));
-    dialog->selectFile(ui(u"Clips und Platten.tsv"_s, u"Clips and drives.tsv"_s));
-    connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
-        const auto save = [path, hits = finder.hits(), names = projectNames(model)] {
-            return write(path, FootageIndex::tsv(hits, names));
-        };
-        inBackground(this, save, [this](const std::optional<QString>& failure) {
-            if (failure)
-                model.message.show(ui(u"Die Liste konnte nicht gesichert werden: %1"_s,
-                                      u"The list could not be saved: %1"_s, *failure));
-        });
-    });
-    dialog->open();
+    SaveDialog{.title = ui(u"Liste sichern"_s, u"Save list"_s),
+               .name = ui(u"Clips und Platten.tsv"_s, u"Clips and drives.tsv"_s),
+               .filter = ui(u"Tabelle mit Tabulatoren (*.tsv)"_s, u"Tab-separated text (*.tsv)"_s),
+               .content = [hits = finder.hits(),
+                           names = projectNames(model)] { return FootageIndex::tsv(hits, names).toUtf8(); },
+               .failed =
+                   [&model = model](const QString& reason) {
+                       model.message.show(ui(u"Die Liste wurde nicht gesichert: %1"_s,
+                                             u"The list was not saved: %1"_s, reason));
+                   }}
+        .open(window());
 }

@@ -70,11 +70,13 @@ AppModel::AppModel()
       unfinished(controller),
       projects(controller),
       records(controller, drives, settings),
-      recheck(context, drives, backgroundWork),
+      recheck(context, drives, backgroundWork, maintenance),
+      driveChecks(context, backgroundWork, maintenance),
+      thirdCopy(backgroundWork),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
              &controller, &settings, &message, &backgroundWork, &proxies, &drives, &ejector, &maintenance,
-             &power, &unfinished, &projects, &records, &recheck})
+             &power, &unfinished, &projects, &records, &recheck, &driveChecks, &thirdCopy})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 

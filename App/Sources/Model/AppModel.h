@@ -6,7 +6,9 @@
 #include "Model/CardRecheck.h"
 #include "Model/CardRecords.h"
 #include "Model/DockProgress.h"
+#include "Model/DriveChecks.h"
 #include "Model/Ejector.h"
+#include "Model/LongWork.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
 #include "Model/PowerWatch.h"
@@ -57,6 +59,8 @@ public:
     ProjectActions projects;
     CardRecords records;
     CardRecheck recheck;
+    DriveChecks driveChecks;
+    LongWork thirdCopy;
 
 private:
     void startScreenshotDemo();

@@ -3,6 +3,7 @@
 #include <list>
 
 #include "Design/Fmt.h"
+#include "Model/Maintenance.h"
 #include "Platform/DriveReader.h"
 #include "Reports/DayClose.h"
 #include "Support/InBackground.h"
@@ -43,11 +44,18 @@ QString textOf(const DayCloseResult& result) {
 
 }  // namespace
 
-CardRecheck::CardRecheck(const ContextPtr& context, const DriveList& drives, BackgroundWork& backgroundWork)
-    : context(context), drives(drives), backgroundWork(backgroundWork) {}
+CardRecheck::CardRecheck(const ContextPtr& context, const DriveList& drives, BackgroundWork& backgroundWork,
+                         Maintenance& maintenance)
+    : context(context), drives(drives), backgroundWork(backgroundWork), maintenance(maintenance) {}
+
+// The check that runs while nobody uses the computer gives way.
+bool CardRecheck::canStart() const {
+    return !running_ && (!backgroundWork.isReading() || maintenance.idleCheckRunning());
+}
 
 void CardRecheck::start(const CardRecord& card) {
     if (!canStart()) return;
+    maintenance.stopIdleCheck();
     running_ = card.id;
     result_.reset();
     work = backgroundWork.beginReading();

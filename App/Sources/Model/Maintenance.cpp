@@ -103,8 +103,9 @@ void Maintenance::check(const ProjectDestination& drive) {
     work = backgroundWork.beginReading();
     emit changed();
     // Ends when the drive is ejected.
-    const auto read = [context = controller.context(), volume] {
-        return MHLMaintenance::check(volume, context, true);
+    cancel = std::make_shared<CancelToken>();
+    const auto read = [context = controller.context(), volume, cancel = cancel] {
+        return MHLMaintenance::check(volume, context, true, cancel);
     };
     inBackground(this, read, [this, name = drive.name](const MHLCheckResult& result) {
         idleCheckRunning_.reset();

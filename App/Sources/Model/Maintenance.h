@@ -17,7 +17,8 @@ public:
     // The drive that is being read again now.
     const std::optional<QString>& idleCheckRunning() const { return idleCheckRunning_; }
 
-    void maintenance();  // every ten minutes
+    void maintenance();                         // every ten minutes
+    void stopIdleCheck() { cancel->cancel(); }  // somebody wants to read the drives now
 
     // The drive that needs it most of those that are connected: first one with a copy that is known to be
     // damaged, which only this repairs.
@@ -35,6 +36,7 @@ private:
     Notifier& notifier;
     QList<LText> reminders_;
     std::optional<QString> idleCheckRunning_;
+    std::shared_ptr<CancelToken> cancel = std::make_shared<CancelToken>();
     std::shared_ptr<void> work;                                  // while it runs
     QMap<QString, std::chrono::steady_clock::time_point> tried;  // by UUID: each drive once a day at most
 };

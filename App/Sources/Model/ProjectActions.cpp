@@ -1,15 +1,26 @@
 #include "Model/ProjectActions.h"
 
+#include "Design/Fmt.h"
+#include "Support/Text.h"
+
 namespace {
 
 bool waits(const CardState& card) {
     return card.stage == PipelineStage::waiting && !card.queued;
 }
 
-// It may still be planned otherwise.
-bool isOpen(const CardState& card) {
-    const bool couldNotBePrepared = card.stage == PipelineStage::failed && !card.result;
-    return waits(card) || couldNotBePrepared || (card.stage == PipelineStage::detected && !card.queued);
+bool couldNotBePrepared(const CardState& card) {
+    return card.stage == PipelineStage::failed && !card.result;
+}
+
+// A camera that is known by its serial number keeps its name in all projects.
+void rememberCameraNames(History& history, const Project& before, const Project& now) {
+    for (const CameraEntry& camera : now.cameras) {
+        const auto old = std::ranges::find(before.cameras, camera.id, &CameraEntry::id);
+        const bool isRenamed = old != before.cameras.end() && old->name != camera.name;
+        if (isRenamed && camera.serial && !Text::trimmed(camera.name).isEmpty())
+            history.setCameraName(camera.name, camera.serial, std::nullopt);
+    }
 }
 
 }  // namespace
@@ -31,14 +42,17 @@ void ProjectActions::setActive(const QUuid& project) {
     noteChange();
     const QList<CardItemPtr> items = controller.items();
     for (const CardItemPtr& item : items)
-        if (isOpen(item->state())) controller.stopCountdown(item);
+        if (waits(item->state()) || couldNotBePrepared(item->state())) controller.stopCountdown(item);
     planAgain();
 }
 
 void ProjectActions::planAgain() {
     const QList<CardItemPtr> items = controller.items();
-    for (const CardItemPtr& item : items)
-        if (isOpen(item->state())) controller.prepare(item);
+    for (const CardItemPtr& item : items) {
+        const CardState& card = item->state();
+        const bool isBeingPrepared = card.stage == PipelineStage::detected;
+        if (waits(card) || couldNotBePrepared(card) || isBeingPrepared) controller.prepare(item);
+    }
 }
 
 void ProjectActions::setLocation(const QString& location, const QString& day) {
@@ -63,4 +77,39 @@ Project ProjectActions::newProject(const QString& name, const std::optional<QUui
     controller.chooseDestinations();
     noteChange();
     return project;
+}
+
+void ProjectActions::edit(const QUuid& id, const std::function<void(Project&)>& change) {
+    const ContextPtr& context = controller.context();
+    const auto before = context->projects->project(id);
+    context->projects->mutate(id, change);
+    const auto now = context->projects->project(id);
+    if (before && now) rememberCameraNames(*context->history, *before, *now);
+    controller.refreshProtected();
+    noteChange();
+    const auto current = active();
+    if (current && current->id == id) planAgain();
+}
+
+void ProjectActions::duplicate(const Project& project) {
+    changeList([&](ProjectStore& projects) {
+        projects.duplicate(project.id, ui(u"%1 Kopie"_s, u"%1 copy"_s, project.name));
+    });
+}
+
+void ProjectActions::archive(const QUuid& project, bool archived) {
+    changeList([&](ProjectStore& projects) { projects.archive(project, archived); });
+}
+
+void ProjectActions::remove(const QUuid& project) {
+    changeList([&](ProjectStore& projects) { projects.remove(project); });
+}
+
+// Another project may be the active one afterwards, or none: cards that wait must not go to the old one.
+void ProjectActions::changeList(const std::function<void(ProjectStore&)>& change) {
+    const auto idOf = [](const std::optional<Project>& project) { return project ? project->id : QUuid(); };
+    const QUuid before = idOf(active());
+    change(*controller.context()->projects);
+    noteChange();
+    if (idOf(active()) != before) planAgain();
 }

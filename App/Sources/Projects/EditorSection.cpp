@@ -1,11 +1,12 @@
 #include "Projects/EditorSection.h"
 
 #include "Components/SectionLabel.h"
+#include "Design/Card.h"
 #include "Design/Label.h"
 
 namespace {
 
-constexpr int labelWidth = 168, gap = 12;
+constexpr int labelWidth = 168, gap = 12, widestControl = 460;
 
 }  // namespace
 
@@ -16,7 +17,7 @@ EditorSection::EditorSection(const QString& title) {
     column->addWidget(new SectionLabel(title));
     auto* card = new Card;
     rows = new QVBoxLayout(card);
-    rows->setContentsMargins(16, 14, 16, 14);
+    rows->setContentsMargins(14, 14, 14, 14);
     rows->setSpacing(10);
     column->addWidget(card);
 }
@@ -29,7 +30,21 @@ QWidget* EditorSection::addField(const QString& label, QWidget* control) {
     auto* name = new Label(label, DS::body, DS::textSecondary, Label::Fit::wrapped);
     name->setFixedWidth(labelWidth);
     row->addWidget(name);
-    row->addWidget(control, 1);
+    control->setMaximumWidth(widestControl);
+    row->addWidget(control, 1000);
+    row->addStretch(1);  // what the control can't take
+    control->setAccessibleName(label);
+    addWidget(widget);
+    return widget;
+}
+
+QWidget* EditorSection::addWideField(const QString& label, QWidget* control) {
+    auto* widget = new QWidget;
+    auto* column = new QVBoxLayout(widget);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(6);
+    column->addWidget(new Label(label, DS::body, DS::textSecondary));
+    column->addWidget(control);
     control->setAccessibleName(label);
     addWidget(widget);
     return widget;
@@ -40,9 +55,8 @@ void EditorSection::addWidget(QWidget* row) {
 }
 
 void EditorSection::addNote(QWidget* note) {
-    auto* widget = new QWidget;
-    auto* row = new QHBoxLayout(widget);
+    auto* row = new QHBoxLayout;
     row->setContentsMargins(labelWidth + gap, 0, 0, 0);
     row->addWidget(note);
-    addWidget(widget);
+    rows->addLayout(row);  // a layout takes no room while the note is hidden
 }

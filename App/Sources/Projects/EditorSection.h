@@ -1,15 +1,20 @@
 #pragma once
 
-#include "Components/FormSection.h"
+#include "Components/NoticeLine.h"
 #include "Projects/ProjectDraft.h"
 #include "Volumes/VolumeInfo.h"
 
-// What the sections of the project editor show.
+class QVBoxLayout;
+
+// What the project editor shows.
 struct ProjectEditorState {
     Project project;               // with the edits that are not saved
+    bool isDirty = false;          // there are some
+    bool isActive = false;         // cards go to this project
     QList<VolumeInfo> volumes;     // that are mounted
-    QList<VolumeInfo> candidates;  // those of them that can become drives of the project
+    QList<VolumeInfo> candidates;  // those of them that can become drives of a project
     bool autoDestinations = true;  // drives are chosen without the user
+    QList<Notice> notices;         // what was saved elsewhere, and what could not be saved
 };
 
 // A section of the editor: it shows the edited project, and tells what the user changes in it.
@@ -24,15 +29,17 @@ public:
     explicit EditorSection(const QString& title);
 
     virtual void display(const ProjectEditorState& state) = 0;
+    virtual void startAnew() {}  // closes what was opened
 
 signals:
     void edited(const ProjectEdit& change);
 
 protected:
-    // A row of the form. All labels stand in one column, and controls take the rest of the width.
+    // A row of the form; returns it, to be hidden. All labels stand in one column, the controls in another.
     QWidget* addField(const QString& label, QWidget* control);
-    void addWidget(QWidget* row);  // as wide as the section: lists, notes that belong to all of it
-    void addNote(QWidget* note);   // below the control that it explains
+    QWidget* addWideField(const QString& label, QWidget* control);  // the label above it
+    void addWidget(QWidget* row);                                   // as wide as the section
+    void addNote(QWidget* note);                                    // below the control that it explains
 
 private:
     QVBoxLayout* rows;

@@ -90,7 +90,8 @@ void DriveColumn::display(const DrivesRowContent::Drive& drive) {
 
 DrivesRow::DrivesRow()
     : mode(new Label(DS::caption, DS::textTertiary)),
-      hint(new Label(DS::body, DS::textSecondary, Label::Fit::wrapped)),
+      hint(new QWidget),
+      hintText(new Label(DS::body, DS::textSecondary, Label::Fit::wrapped)),
       full(new NoticeLine),
       note(new NoticeLine),
       drives(new ListBox<DriveColumn, DrivesRowContent::Drive>(
@@ -104,6 +105,14 @@ DrivesRow::DrivesRow()
     title->addStretch();
     column->addLayout(title);
     column->addWidget(hint);
+    auto* line = new QHBoxLayout(hint);
+    line->setContentsMargins(0, 0, 0, 0);
+    line->setSpacing(12);
+    line->addWidget(hintText);
+    auto* open = new Button(ui(u"Zum Projekt"_s, u"Open project"_s), Button::Kind::link);
+    line->addWidget(open);
+    line->addStretch();
+    connect(open, &QPushButton::clicked, this, &DrivesRow::projectsRequested);
     column->addWidget(full);
     column->addWidget(note);
     column->addWidget(drives);
@@ -127,7 +136,8 @@ DriveColumn* DrivesRow::makeDrive(const QString& id) {
 void DrivesRow::display(const DrivesRowContent& content) {
     shown = content;
     mode->display(content.mode);
-    hint->display(content.hint);
+    hintText->display(content.hint);
+    hint->setVisible(!content.hint.isEmpty());
     full->display(content.full);
     note->display(content.note);
     drives->display(content.drives);

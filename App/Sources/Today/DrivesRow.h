@@ -55,13 +55,15 @@ public:
 signals:
     void ejectRequested(const VolumeInfo& volume);
     void useRequested(const VolumeInfo& volume);
+    void projectsRequested();  // the page
 
 private:
     DriveColumn* makeDrive(const QString& id);
 
     DrivesRowContent shown;
     Label* mode;
-    Label* hint;
+    QWidget* hint;
+    Label* hintText;
     NoticeLine* full;
     NoticeLine* note;
     ListBox<DriveColumn, DrivesRowContent::Drive>* drives;

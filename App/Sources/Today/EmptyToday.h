@@ -10,6 +10,7 @@ class Label;
 // What to do first, while there is nothing to show.
 struct EmptyTodayContent {
     QString text;
+    QString button;  // leads to the projects page
     bool needsProject = false;
     bool operator==(const EmptyTodayContent&) const = default;
 };
@@ -22,9 +23,10 @@ public:
     void display(const EmptyTodayContent& content);
 
 signals:
-    void newProjectRequested();
+    void projectsRequested();
 
 private:
     Label* text;
     Button* create;
+    Button* open;
 };

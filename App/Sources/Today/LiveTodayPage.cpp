@@ -85,6 +85,7 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
             [&model](const QString& place) { model.projects.setLocation(place, CardRecords::today()); });
     connect(this, &TodayPage::newProjectRequested, this,
             [this, &model] { askForNewProject(model, window()); });
+    connect(this, &TodayPage::projectsRequested, &model, [&model] { model.select(SidebarItem::projects); });
     connect(proxies, &ProxyStatusLine::stopRequested, &model.proxies, &ProxyQueue::cancelAll);
     connect(drives, &DrivesRow::ejectRequested, &model.ejector, &Ejector::requestEject);
     connect(plan, &DayPlanBox::editRequested, this, &LiveTodayPage::editDayPlan);

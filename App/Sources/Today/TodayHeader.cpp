@@ -112,6 +112,8 @@ void TodayHeader::openProjects() {
     }
     menu->addSeparator();
     menu->addAction(ui(u"Neues Projekt …"_s, u"New project …"_s), this, &TodayHeader::newProjectRequested);
+    menu->addAction(ui(u"Projekt bearbeiten …"_s, u"Edit project …"_s), this,
+                    &TodayHeader::projectsRequested);
     project->popUp(menu);
 }
 

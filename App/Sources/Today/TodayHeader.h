@@ -47,6 +47,7 @@ public:
 signals:
     void projectChosen(const QUuid& project);
     void newProjectRequested();
+    void projectsRequested();  // the page
     void placeChosen(const QString& place);
 
 private:

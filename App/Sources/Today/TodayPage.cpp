@@ -70,7 +70,9 @@ TodayPage::TodayPage(const TodayRows& rows)
                                          heldBack, damagedFiles, dataLoss, running, doneToday, failed})
         sections()->addWidget(section);
     connect(header, &TodayHeader::newProjectRequested, this, &TodayPage::newProjectRequested);
-    connect(empty, &EmptyToday::newProjectRequested, this, &TodayPage::newProjectRequested);
+    connect(header, &TodayHeader::projectsRequested, this, &TodayPage::projectsRequested);
+    connect(drives, &DrivesRow::projectsRequested, this, &TodayPage::projectsRequested);
+    connect(empty, &EmptyToday::projectsRequested, this, &TodayPage::projectsRequested);
 }
 
 QWidget* TodayPage::makeStartAll() {

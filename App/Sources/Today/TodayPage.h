@@ -55,6 +55,7 @@ public:
 
 signals:
     void newProjectRequested();
+    void projectsRequested();  // the page
     void startAllRequested();
     void dataLossAccepted();
     void mountRequested(const QString& heldBackCard);

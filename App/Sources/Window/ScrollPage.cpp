@@ -7,10 +7,15 @@ ScrollPage::ScrollPage() {
     viewport()->setAutoFillBackground(false);
     auto* content = new QWidget;
     content->setMaximumWidth(2400);
-    column = new QVBoxLayout(content);
+    // What is left stays below the sections. An alignment would do the same, but give wrapped texts too
+    // little.
+    auto* whole = new QVBoxLayout(content);
+    whole->setContentsMargins(0, 0, 0, 0);
+    column = new QVBoxLayout;
     column->setContentsMargins(24, 24, 24, 24);
     column->setSpacing(24);
-    column->setAlignment(Qt::AlignTop);
+    whole->addLayout(column);
+    whole->addStretch(1);
     setWidget(content);
     setAlignment(Qt::AlignLeft | Qt::AlignTop);
     content->setAutoFillBackground(false);

@@ -4,17 +4,6 @@
 
 #include <QVBoxLayout>
 
-namespace {
-
-// What the field shows after a key, when the stored text is another one than the typed.
-void type(TextField& field, const QString& text) {
-    field.selectAll();
-    field.insert(text);
-    emit field.textEdited(text);
-}
-
-}  // namespace
-
 TEST(TextField, KeepsWhatIsTypedUntilItIsLeft) {
     QWidget window;
     auto* column = new QVBoxLayout(&window);
@@ -27,7 +16,7 @@ TEST(TextField, KeepsWhatIsTypedUntilItIsLeft) {
 
     field->display("Export");
     EXPECT_EQ(field->text(), "Export");
-    type(*field, "Export; ");
+    field->insert("; ");  // as if it was typed
     field->display("Export");
     EXPECT_EQ(field->text(), "Export; ");
     next->setFocus();

@@ -3,8 +3,11 @@
 // answered by a line of JSON:
 //
 //     texts           everything that can be read now
-//     click NAME      a button, a cell of a table or an entry of an open menu; answers whether it could be
-//     clicked type TEXT       into what has the focus key NAME        "Return" close           the window
+//     click NAME      a button, a field, a cell of a table or an entry of an open menu; answers whether it
+//                     could be clicked
+//     type TEXT       into what has the focus
+//     key NAME        "Return"
+//     close           the window
 //     opened          the file that was last opened in another program
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -16,6 +19,7 @@
 #include <QScrollArea>
 #include <QSocketNotifier>
 #include <QTest>
+#include <QTextEdit>
 #include <cstdio>
 #include <iostream>
 #include <nlohmann/json.hpp>
@@ -69,10 +73,12 @@ private:
             if (!widget->isVisible()) continue;
             const auto* label = qobject_cast<QLabel*>(widget);
             const auto* field = qobject_cast<QLineEdit*>(widget);
+            const auto* area = qobject_cast<QTextEdit*>(widget);
             texts << (label ? label->text() : widget->accessibleName());
             if (field) texts << field->text();
             if (const auto* view = qobject_cast<QAbstractItemView*>(widget))
                 for (const QModelIndex& cell : cells(*view)) texts << cell.data().toString();
+            if (area) texts << area->toPlainText();
         }
         texts.removeAll(QString());
         return texts;
@@ -89,13 +95,14 @@ private:
             return false;
         }
         if (!window) return false;
-        for (auto* button : window->findChildren<QAbstractButton*>()) {
-            if (!button->isVisible() || !button->isEnabled() || button->accessibleName() != name) continue;
-            for (QWidget* parent = button->parentWidget(); parent; parent = parent->parentWidget())
-                if (auto* area = qobject_cast<QScrollArea*>(parent)) area->ensureWidgetVisible(button);
+        for (auto* widget : window->findChildren<QWidget*>()) {
+            if (!qobject_cast<QAbstractButton*>(widget) && !qobject_cast<QLineEdit*>(widget)) continue;
+            if (!widget->isVisible() || !widget->isEnabled() || widget->accessibleName() != name) continue;
+            for (QWidget* parent = widget->parentWidget(); parent; parent = parent->parentWidget())
+                if (auto* area = qobject_cast<QScrollArea*>(parent)) area->ensureWidgetVisible(widget);
             // It has to be where one sees it, and nothing may lie over it.
-            if (window->childAt(button->mapTo(window, button->rect().center())) != button) continue;
-            QTest::mouseClick(button, Qt::LeftButton);
+            if (window->childAt(widget->mapTo(window, widget->rect().center())) != widget) continue;
+            QTest::mouseClick(widget, Qt::LeftButton);
             return true;
         }
         for (auto* view : window->findChildren<QAbstractItemView*>())

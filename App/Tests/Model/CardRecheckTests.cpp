@@ -9,7 +9,9 @@
 #include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
 #include "MHL/MHLWriter.h"
-#include "Platform/DriveReader.h"
+#include "Model/AppSettings.h"
+#include "Model/Maintenance.h"
+#include "Model/Notifier.h"
 #include "Platform/Preferences.h"
 
 namespace {
@@ -63,8 +65,13 @@ protected:
 
     TestQueue queue;
     DriveList drives{queue.controller};
+    AppSettings settings{
+        std::make_shared<GlobalSettingsStore>(queue.folder.path(u"settings.json"_s), std::nullopt),
+        queue.controller};
+    Notifier notifier{settings};
     BackgroundWork work;
-    CardRecheck recheck{queue.context, drives, work};
+    Maintenance maintenance{queue.controller, drives, settings, work, notifier};
+    CardRecheck recheck{queue.context, drives, work, maintenance};
     CardRecord card{.roll = u"A001"_s, .files = {{clip.path, quint64(clip.size)}}};
 };
 

@@ -24,6 +24,30 @@ TEST(ProjectActions, PlansWaitingCardsAgain) {
     EXPECT_TRUE(isPlannedAgain(waiting, 4));
 }
 
+TEST(ProjectActions, ACardThatWaitsFollowsTheProjectThatCardsGoTo) {
+    TestQueue queue;
+    ProjectActions projects(queue.controller);
+    const QUuid film = queue.project.id, next = queue.context->projects->newProject("Next").id;
+    queue.context->projects->setActive(film);
+    const CardItemPtr waiting = queue.add({.name = "A001"});
+    int times = queue.preparations(waiting);
+    const auto isPlannedAgain = [&](const std::function<void()>& change) {
+        change();
+        const bool isAgain = waiting->state().stage == PipelineStage::detected;
+        queue.settled(waiting);
+        times += isAgain;
+        EXPECT_EQ(queue.preparations(waiting), times);
+        return isAgain;
+    };
+    const auto rename = [](Project& project) { project.name = "Other"; };
+    EXPECT_TRUE(isPlannedAgain([&] { projects.edit(film, rename); }));
+    EXPECT_FALSE(isPlannedAgain([&] { projects.edit(next, rename); }));
+    EXPECT_FALSE(isPlannedAgain([&] { projects.duplicate(*projects.active()); }));
+    EXPECT_FALSE(isPlannedAgain([&] { projects.archive(film, true); }));  // it stays the active one
+    EXPECT_TRUE(isPlannedAgain([&] { projects.remove(film); }));
+    EXPECT_EQ(projects.active()->id, next);
+}
+
 TEST(ProjectActions, ANewProjectTakesNoDrivesOver) {
     TestQueue queue;
     queue.context->projects->mutate(queue.project.id, [](Project& project) {

@@ -2,32 +2,77 @@
 
 #include <gtest/gtest.h>
 
-TEST(ProjectDraft, TakesOverWhatIsStoredAndKeepsTheEdits) {
-    Project stored("Northern Light");
+#include "Kit/TestFolder.h"
+#include "Projects/ProjectStore.h"
+
+namespace {
+
+class ProjectDraftTests : public testing::Test {
+protected:
+    ProjectDraftTests() { draft.follow(store); }
+
+    void rename(const QString& name) {
+        draft.edit([&](Project& project) { project.name = name; });
+    }
+    QString shown() {
+        draft.follow(store);
+        return draft.project() ? draft.project()->name : QString();
+    }
+
+    ProjectStore store{TestFolder::unused("projects")};
+    const QUuid film = store.add(Project("Film"), true).id;
+    const QUuid serial = store.add(Project("Serial"), false).id;
     ProjectDraft draft;
-    draft.open(stored);
-    EXPECT_FALSE(draft.isDirty());
-    draft.edit([](Project& project) { project.production = "Film"; });
+};
 
-    stored.dayNumbers["2026-12-31"] = 1;
-    stored.name = "Südwind";
-    draft.takeOver(stored);
+}  // namespace
+
+TEST_F(ProjectDraftTests, TakesOverWhatIsStoredAndKeepsTheEdits) {
+    rename("Northern Light");
+    store.mutate(film, [](Project& project) {
+        project.name = "Elsewhere";
+        project.dayNumbers["2026-12-31"] = 1;
+        project.destinations = {{.volumeUUID = "ONE"}};
+    });
+    EXPECT_EQ(shown(), "Northern Light");
+    EXPECT_EQ(draft.project()->destinations.size(), 1);
     EXPECT_TRUE(draft.isDirty());
-    EXPECT_EQ(draft.project().production, "Film");
-    EXPECT_EQ(draft.project().name, "Südwind");
 
-    stored.dayNumbers["2027-01-01"] = 2;  // nobody has told the draft yet
-    draft.carryInto(stored);
-    EXPECT_EQ(stored.production, "Film");
-    EXPECT_EQ(stored.name, "Südwind");
-    EXPECT_EQ(stored.dayNumbers.size(), 2);
+    store.mutate(film, [](Project& project) { project.production = "Nordfilm"; });  // not told yet
+    store.mutate(film, [&](Project& stored) { draft.carryInto(stored); });
+    draft.noteSaved();
+    EXPECT_EQ(store.project(film)->name, "Northern Light");
+    EXPECT_EQ(store.project(film)->production, "Nordfilm");
+    EXPECT_EQ(store.project(film)->dayNumbers.size(), 1);
+    EXPECT_EQ(shown(), "Northern Light");
+    EXPECT_EQ(draft.project(), store.project(film));
 }
 
-TEST(ProjectDraft, IsDirtyAfterAnyEdit) {
-    ProjectDraft draft;
-    draft.open(Project("Northern Light"));
-    draft.edit([](Project& project) { project.name = "Northern Light"; });
+TEST_F(ProjectDraftTests, OpensTheActiveProjectUntilThereIsSomethingToLose) {
+    EXPECT_EQ(shown(), "Film");
+    store.setActive(serial);
+    EXPECT_EQ(shown(), "Serial");
+    rename("Serial");  // any edit counts, also one back to the same
     EXPECT_TRUE(draft.isDirty());
-    draft.open(draft.project());
+    store.setActive(film);
+    EXPECT_EQ(shown(), "Serial");
+
+    draft.select(film);
+    EXPECT_EQ(shown(), "Film");
     EXPECT_FALSE(draft.isDirty());
+    rename("Other");
+    draft.leave();
+    EXPECT_EQ(shown(), "Film");
+}
+
+TEST_F(ProjectDraftTests, ClosesADeletedProject) {
+    draft.select(serial);
+    EXPECT_EQ(shown(), "Serial");
+    rename("Gone");
+    store.remove(serial);
+    draft.forget(serial);
+    EXPECT_EQ(shown(), "Film");
+    store.remove(film);
+    EXPECT_EQ(shown(), "");
+    EXPECT_FALSE(draft.project());
 }

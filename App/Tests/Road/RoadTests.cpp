@@ -1,12 +1,13 @@
 // The road of a card, as a person on a film set takes it.
 #include <gtest/gtest.h>
 
-#include <QFile>
+#include <QDir>
 
 #include "DrivenApp.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
+#include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
 
 using namespace std::chrono_literals;
@@ -27,9 +28,12 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     DrivenApp app;
     SEES("Create a project first.");
     CLICKS("Create project");
+    CLICKS("Create a project");
     SEES("Project name");
     ASSERT_TRUE(app.type("Northern Light"));
     ASSERT_TRUE(app.press("Return"));
+    SEES("Save as template");
+    ASSERT_TRUE(app.press("Ctrl+1"));
     SEES("Connect two destination drives");
     TestDrive one({.name = "FILM_A", .size = 4LL << 30, .faulty = true});
     TestDrive two({.name = "FILM_B", .size = 4LL << 30});
@@ -70,4 +74,39 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     app.kill();
     app.start();
     SEES("Safe to format");  // the cards of the day are still there
+}
+
+// The office checks a drive on which one byte has changed since the card was copied.
+TEST(Road, ADriveCheckNamesTheDamagedFile) {
+    NEEDS_DISKS();
+    TestDrive one({.name = "FILM_A", .size = 256 << 20});
+    TestDrive two({.name = "FILM_B", .size = 256 << 20});
+    const TestFile notes{.path = "XDROOT/General/NOTES.BIN", .size = 1'000'000};
+    QString copy;
+    {
+        TestDrive card({.name = "A001"});
+        TestProduction::shoot(card.path(), "A001C001_260301AB");
+        TestFiles::make(card.path(), {notes});
+        const QString support = TestFolder::path() + "/Support";
+        QDir().mkpath(support);
+        TestProduction film(support);
+        const CardRecord record = film.offload(card.path(), {one.path(), two.path()}).record;
+        ASSERT_TRUE(record.safeToFormat()) << record.notSafeReason().value_or(LText()).en.toStdString();
+        copy = record.copies.first().rollPath + '/' + notes.path;
+    }
+    QByteArray bytes = TestFiles::read(copy);
+    bytes[500'000] = char(bytes[500'000] + 1);
+    TestFiles::write(copy, bytes);
+    TestFiles::setModified(copy, notes.modified);
+
+    DrivenApp app;
+    SEES("Safe to format");
+    ASSERT_TRUE(app.press("Ctrl+4"));
+    CLICKS("FILM_A");
+    CLICKS("Check selected");
+    SEES("Mismatches found");
+    SEES("mismatch: " + copy);
+    ASSERT_TRUE(app.press("Ctrl+1"));
+    SEES("only 1 of 2 copies verified");
+    EXPECT_FALSE(app.texts().contains("Safe to format")) << app.texts().toStdString();
 }

@@ -10,6 +10,7 @@
 #include "Files/AppPaths.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestFolder.h"
+#include "Projects/NewProject.h"
 #include "Projects/NewProjectSheet.h"
 #include "Today/DayPlanEditor.h"
 
@@ -67,6 +68,8 @@ TEST_F(LiveTodayPageTests, LeadsFromNothingToTheFirstCard) {
     page.show();
     ASSERT_TRUE(shows(page, ui("Zuerst ein Projekt anlegen.", "Create a project first.")));
     click(page, ui("Projekt anlegen", "Create project"));
+    EXPECT_EQ(model.selection(), SidebarItem::projects);
+    askForNewProject(model, &page);
     auto* sheet = openSheet<NewProjectSheet>();
     ASSERT_TRUE(sheet);
     auto* name = sheet->findChild<QLineEdit*>();

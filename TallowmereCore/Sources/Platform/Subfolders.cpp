@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 
 #include <QFile>
+#include <algorithm>
 #include <cerrno>
 #include <memory>
 #include <set>
@@ -36,4 +37,10 @@ Subfolders::Subfolders(const QString& folder) {
     }
     error = errno ? errno : unknown;
     for (const QByteArray& name : sorted) names << QFile::decodeName(name);
+}
+
+bool Subfolders::isSystems(const QString& folder, const QString& volume) {
+    constexpr const char* names[] = {"lost+found", "System Volume Information", "$RECYCLE.BIN"};
+    return std::ranges::any_of(
+        names, [&](const char* name) { return folder == volume + u'/' + QLatin1String(name); });
 }

@@ -11,4 +11,7 @@ struct Subfolders {
     int error = 0;  // why it could not be listed, or not to its end
 
     explicit Subfolders(const QString& folder);
+
+    // Whether a folder at the top of a volume belongs to a system, and maybe can't be read by others.
+    static bool isSystems(const QString& folder, const QString& volume);
 };

@@ -238,14 +238,14 @@ TEST_F(MHLVerifierTests, FindsTheRootsOfADrive) {
     ASSERT_EQ(symlink("B", qPrintable(folder.path("Day/link"))), 0);
     const auto roots = [&](int depth) {
         QStringList found;
-        for (const QString& root : MHLVerifier::mhlRoots(folder.path(), depth))
+        for (const QString& root : MHLVerifier::mhlRoots(folder.path(), depth).folders)
             found << root.mid(folder.path().size() + 1);
         return found;
     };
     EXPECT_EQ(roots(10), QStringList({"Day/A", "Day/B", "Day/C"}));
     EXPECT_EQ(roots(2), QStringList({"Day/A", "Day/B"}));
     EXPECT_EQ(roots(1), QStringList());
-    EXPECT_EQ(MHLVerifier::mhlRoots(folder.path("Day/B"), 0), QStringList({folder.path("Day/B")}));
+    EXPECT_EQ(MHLVerifier::mhlRoots(folder.path("Day/B"), 0).folders, QStringList({folder.path("Day/B")}));
 }
 
 // Another tool has sealed a whole day. Then one of the rolls got a new clip.
@@ -259,7 +259,8 @@ TEST_F(MHLVerifierTests, RollsInASealedFolderAreStillChecked) {
     listRoll("A001", {"a.mov"});
     listRoll("A002", {"a.mov"});
     list({{"A001/a.mov", xxh64}, {"A002/a.mov", xxh64}}, {}, "in-place");
-    EXPECT_EQ(MHLVerifier::mhlRoots(folder.path(), 10), QStringList{folder.path()});
+    EXPECT_EQ(MHLVerifier::mhlRoots(folder.path(), 10).folders, QStringList{folder.path()});
     listRoll("A002", {"a.mov", "new.mov"});
-    EXPECT_EQ(MHLVerifier::mhlRoots(folder.path(), 10), QStringList({folder.path(), folder.path("A002")}));
+    EXPECT_EQ(MHLVerifier::mhlRoots(folder.path(), 10).folders,
+              QStringList({folder.path(), folder.path("A002")}));
 }

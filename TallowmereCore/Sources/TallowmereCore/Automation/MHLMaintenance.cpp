@@ -34,7 +34,7 @@ public:
         } catch (const TMError& error) {
             AppLog::write(u"check of “%1” ended: %2"_s.arg(drive.name, error.description()));
         }
-        if (result.passed()) notePassed();
+        if (result.passed()) MHLMaintenance::notePassed(result.volumeUUID, *context, !result.rolls.isEmpty());
         return result;
     }
 
@@ -100,22 +100,6 @@ private:
         return answer.value_or(false);
     }
 
-    void notePassed() const {
-        const Date now = context->clock->now();
-        const QString uuid = *drive.uuid;
-        context->history->update([&](HistoryData& data) { data.mhlChecks[uuid] = now; });
-        for (const Project& project : context->projects->projects()) {
-            const auto isDrive = [&](const ProjectDestination& known) { return known.volumeUUID == uuid; };
-            if (std::ranges::none_of(project.destinations, isDrive)) continue;
-            context->projects->mutate(project.id, [&](Project& stored) {
-                const auto known = std::ranges::find_if(stored.destinations, isDrive);
-                if (known == stored.destinations.end()) return;
-                known->lastMHLCheck = now;
-                if (!result.rolls.isEmpty()) known->untrusted = false;  // it was read, and read well
-            });
-        }
-    }
-
     const VolumeInfo drive;
     const ContextPtr context;
     const bool mayRepair;
@@ -155,4 +139,19 @@ QList<ProjectDestination> MHLMaintenance::due(const Project& project, const Hist
 MHLCheckResult MHLMaintenance::check(const VolumeInfo& volume, const ContextPtr& context, bool repair,
                                      const std::shared_ptr<CancelToken>& cancel) {
     return volume.uuid ? DriveCheck(volume, context, repair, cancel).run() : MHLCheckResult();
+}
+
+void MHLMaintenance::notePassed(const QString& volumeUUID, TallowmereContext& context, bool wasRead) {
+    const Date now = context.clock->now();
+    context.history->update([&](HistoryData& data) { data.mhlChecks[volumeUUID] = now; });
+    for (const Project& project : context.projects->projects()) {
+        const auto isDrive = [&](const ProjectDestination& known) { return known.volumeUUID == volumeUUID; };
+        if (std::ranges::none_of(project.destinations, isDrive)) continue;
+        context.projects->mutate(project.id, [&](Project& stored) {
+            const auto known = std::ranges::find_if(stored.destinations, isDrive);
+            if (known == stored.destinations.end()) return;
+            known->lastMHLCheck = now;
+            if (wasRead) known->untrusted = false;  // and it was read well
+        });
+    }
 }

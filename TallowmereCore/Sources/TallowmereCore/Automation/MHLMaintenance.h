@@ -34,4 +34,8 @@ QList<ProjectDestination> due(const Project& project, const History& history, Da
 MHLCheckResult check(const VolumeInfo& volume, const ContextPtr& context, bool repair,
                      const std::shared_ptr<CancelToken>& cancel = nullptr);
 
+// Notes that the whole drive was checked and nothing was wrong. `wasRead`: there were copies to read, so it
+// can be trusted again.
+void notePassed(const QString& volumeUUID, TallowmereContext& context, bool wasRead);
+
 }  // namespace MHLMaintenance

@@ -102,15 +102,16 @@ Preparation prepare(const QString& root, Heartbeat& heart) {
 // What the lists of a root name, and would check.
 class NamedFiles {
 public:
-    explicit NamedFiles(const QString& root) : root(root) {
+    NamedFiles(const QString& root, const std::function<void()>& onList) : root(root) {
         try {
-            const MHLReader::History history = MHLReader::fullHistory(root);
+            const MHLReader::History history = MHLReader::fullHistory(root, onList);
             isWhole = !history.generations.isEmpty() && history.unreadable.isEmpty();
             files = MHLReader::expectedHashes(history.generations);
             const IgnoreRules ignore(history.generations);
             for (auto file = files.begin(); file != files.end();)
                 file = ignore.hides(file->path, true) ? files.erase(file) : std::next(file);
-        } catch (const TMError&) {
+        } catch (const TMError& error) {
+            if (error.isCancelled()) throw;
             // The check of this root will say what is wrong.
         }
     }
@@ -131,7 +132,7 @@ private:
 
 // Other tools seal whole days and drives with the rolls that lie in them. Such a roll is checked by itself
 // unless the outer lists name all its files: clips may have come later.
-QStringList withoutCovered(QStringList roots) {
+QStringList withoutCovered(QStringList roots, const std::function<void()>& onList) {
     roots.sort();  // outer ones first
     QStringList counted;
     std::map<QString, NamedFiles> outer;  // few folders lie in each other, and lists can be large
@@ -139,8 +140,8 @@ QStringList withoutCovered(QStringList roots) {
         std::optional<NamedFiles> own;
         const bool isCovered = std::any_of(counted.cbegin(), counted.cend(), [&](const QString& other) {
             if (!Paths::liesIn(root, other)) return false;
-            if (!own) own.emplace(root);
-            return outer.try_emplace(other, other).first->second.includes(*own);
+            if (!own) own.emplace(root, onList);
+            return outer.try_emplace(other, other, onList).first->second.includes(*own);
         });
         if (!isCovered) counted << root;
     }
@@ -213,14 +214,21 @@ MHLVerifyResult MHLVerifier::verify(const QString& root, bool writeGeneration,
     return result;
 }
 
-QStringList MHLVerifier::mhlRoots(const QString& below, int maxDepth) {
+MHLVerifier::Roots MHLVerifier::mhlRoots(const QString& below, int maxDepth,
+                                         const std::function<void()>& onFolder) {
+    const QString top = QDir::cleanPath(below);
     MHLRoots roots;
+    Roots result;
     const std::function<void(const QString&, int)> search = [&](const QString& folder, int depth) {
+        if (onFolder) onFolder();
         const QString lists = folder + u"/ascmhl"_s;
         if (MHLLocation::hasMHL(lists)) roots.add(lists);
         if (depth == maxDepth) return;
-        for (const QString& name : Subfolders(folder).names) search(folder + u'/' + name, depth + 1);
+        const Subfolders inside(folder);
+        if (inside.error != 0 && !Subfolders::isSystems(folder, top)) result.unlisted << folder;
+        for (const QString& name : inside.names) search(folder + u'/' + name, depth + 1);
     };
-    search(QDir::cleanPath(below), 0);
-    return withoutCovered(roots.found());
+    search(top, 0);
+    result.folders = withoutCovered(roots.found(), onFolder);
+    return result;
 }

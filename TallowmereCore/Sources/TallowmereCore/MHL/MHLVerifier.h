@@ -17,7 +17,12 @@ struct MHLVerifier {
     // folder; otherwise nothing is written. A drive that hangs is given up: ETIMEDOUT.
     MHLVerifyResult verify(const QString& root, bool writeGeneration, const MHLCreator& creator) const;
 
-    // The folders with hash lists at or below a folder, sorted by path. One that lies in another is left out
-    // if the outer lists name all its files.
-    static QStringList mhlRoots(const QString& below, int maxDepth);
+    struct Roots {
+        QStringList folders;   // sorted by path
+        QStringList unlisted;  // where more may lie: folders that could not be listed to their end
+    };
+    // The folders with hash lists at or below a folder. One that lies in another is left out if the outer
+    // lists name all its files. `onFolder` is called again and again: a sign of life, which may throw.
+    static Roots mhlRoots(const QString& below, int maxDepth,
+                          const std::function<void()>& onFolder = nullptr);
 };

@@ -152,9 +152,6 @@ private:
     }
 
     Refusal searchHashLists(Heartbeat& heart, const CancelToken& cancel) const {
-        // At the top of a volume; only their system can read them.
-        static const QSet<QString> systemFolders{u"lost+found"_s, u"System Volume Information"_s,
-                                                 u"$RECYCLE.BIN"_s};
         QStringList folders{volume.mountPath};
         while (!folders.isEmpty()) {
             if (cancel.isCancelled()) return changed();
@@ -165,10 +162,8 @@ private:
                 if (name.toLower() == QLatin1String("ascmhl")) return holdsBackups();
                 folders << folder + u'/' + name;
             }
-            if (inside.error == 0) continue;
-            const bool isSystems = std::ranges::any_of(
-                systemFolders, [&](const QString& name) { return folder == volume.mountPath + u'/' + name; });
-            if (!isSystems) return unreadable(folder);
+            if (inside.error != 0 && !Subfolders::isSystems(folder, volume.mountPath))
+                return unreadable(folder);
         }
         return std::nullopt;
     }

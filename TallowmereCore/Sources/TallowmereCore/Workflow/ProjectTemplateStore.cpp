@@ -1,11 +1,18 @@
 #include "Workflow/ProjectTemplateStore.h"
 
 #include <QCollator>
+#include <mutex>
 
 #include "Files/AppPaths.h"
 #include "Files/JSONStore.h"
 #include "Files/SaveProblems.h"
 #include "Support/Text.h"
+
+namespace {
+
+std::mutex changes;  // one after the other: each begins with what the last one wrote
+
+}  // namespace
 
 QString ProjectTemplateStore::path() {
     return AppPaths::support() + u"/vorlagen.json"_s;
@@ -19,16 +26,20 @@ QList<ProjectTemplate> ProjectTemplateStore::load(const QString& path) {
     }
 }
 
-void ProjectTemplateStore::save(const QList<ProjectTemplate>& templates, const QString& path) {
+std::optional<LText> ProjectTemplateStore::save(const QList<ProjectTemplate>& templates,
+                                                const QString& path) {
     try {
         JSONStore::save(templates, path);
         SaveProblems::clear(path);
+        return std::nullopt;
     } catch (const std::exception& error) {
         SaveProblems::report(path, error);
+        return errorText(error);
     }
 }
 
-void ProjectTemplateStore::add(const ProjectTemplate& newTemplate, const QString& path) {
+std::optional<LText> ProjectTemplateStore::add(const ProjectTemplate& newTemplate, const QString& path) {
+    const std::lock_guard guard(changes);
     QList<ProjectTemplate> templates = load(path);
     templates.removeIf([&](const ProjectTemplate& old) { return Text::equal(old.name, newTemplate.name); });
     templates.append(newTemplate);
@@ -39,11 +50,12 @@ void ProjectTemplateStore::add(const ProjectTemplate& newTemplate, const QString
                      [&](const ProjectTemplate& a, const ProjectTemplate& b) {
                          return order.compare(a.name, b.name) < 0;
                      });
-    save(templates, path);
+    return save(templates, path);
 }
 
-void ProjectTemplateStore::remove(const QUuid& id, const QString& path) {
+std::optional<LText> ProjectTemplateStore::remove(const QUuid& id, const QString& path) {
+    const std::lock_guard guard(changes);
     QList<ProjectTemplate> templates = load(path);
     templates.removeIf([&](const ProjectTemplate& old) { return old.id == id; });
-    save(templates, path);
+    return save(templates, path);
 }

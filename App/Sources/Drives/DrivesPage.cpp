@@ -1,0 +1,12 @@
+#include "Drives/DrivesPage.h"
+
+#include "Design/Hairline.h"
+
+DrivesPage::DrivesPage() : check(new CheckSection), third(new ThirdCopySection) {
+    widget()->setMaximumWidth(1600);
+    sections()->addWidget(check);
+    for (QWidget* section : std::initializer_list<QWidget*>{third}) {
+        sections()->addWidget(new Hairline(Qt::Horizontal));
+        sections()->addWidget(section);
+    }
+}

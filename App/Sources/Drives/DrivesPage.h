@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Drives/CheckSection.h"
+#include "Drives/ThirdCopySection.h"
+#include "Window/ScrollPage.h"
+
+// The tools for backup drives, one below the other.
+class DrivesPage : public ScrollPage {
+    Q_OBJECT
+public:
+    DrivesPage();
+
+    CheckSection* const check;
+    ThirdCopySection* const third;
+};

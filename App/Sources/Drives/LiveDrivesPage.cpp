@@ -1,0 +1,144 @@
+#include "Drives/LiveDrivesPage.h"
+
+#include <QFileDialog>
+
+#include "Design/Fmt.h"
+#include "Design/Redraw.h"
+#include "Drives/DriveChoices.h"
+#include "Drives/ThirdCopy.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+std::optional<VolumeInfo> mountedAt(const QList<VolumeInfo>& volumes, const QString& path) {
+    const auto found = std::ranges::find(volumes, path, &VolumeInfo::mountPath);
+    return found == volumes.end() ? std::nullopt : std::optional(*found);
+}
+
+}  // namespace
+
+LiveDrivesPage::LiveDrivesPage(AppModel& model) : model(model), redraw(new Redraw(this, [this] { draw(); })) {
+    redraw->watch(model);
+    connect(&clock, &QTimer::timeout, this, &LiveDrivesPage::drawCheck);
+    // Whoever comes back to the page begins anew. What ended while it was closed is still to be seen.
+    connect(&model, &Observable::changed, this, [this, &model] {
+        const bool wasOpen = std::exchange(isOpen, model.selection() == SidebarItem::drives);
+        if (!wasOpen || isOpen) return;
+        choices = {};
+        model.driveChecks.forget();
+        model.thirdCopy.forget();
+    });
+
+    connect(check, &CheckSection::ticked, this, [this](const QString& drive, bool isTicked) {
+        choose([&](Choices& now) { isTicked ? void(now.ticked << drive) : void(now.ticked.remove(drive)); });
+    });
+    connect(check, &CheckSection::checkRequested, this, &LiveDrivesPage::checkTicked);
+    connect(check, &CheckSection::folderRequested, this, &LiveDrivesPage::chooseFolder);
+    connect(check, &CheckSection::cancelled, &model.driveChecks, &DriveChecks::cancel);
+
+    connect(third, &ThirdCopySection::wholeDayChosen, this,
+            [this](bool isWhole) { choose([&](Choices& now) { now.isWholeDay = isWhole; }); });
+    connect(third, &ThirdCopySection::cardChosen, this, [this](const QString& card) {
+        choose([&](Choices& now) { now.card = card.isEmpty() ? std::nullopt : std::optional(QUuid(card)); });
+    });
+    connect(third, &ThirdCopySection::driveChosen, this,
+            [this](const QString& drive) { choose([&](Choices& now) { now.third = drive; }); });
+    connect(third, &ThirdCopySection::copyRequested, this, &LiveDrivesPage::fillThird);
+}
+
+template <class Change>
+void LiveDrivesPage::choose(Change change) {
+    change(choices);
+    draw();
+}
+
+void LiveDrivesPage::showEvent(QShowEvent* event) {
+    draw();  // before the first picture
+    DrivesPage::showEvent(event);
+}
+
+void LiveDrivesPage::draw() {
+    drawCheck();
+    third->display(thirdCopy());
+}
+
+// --- what it shows -----------------------------------------------------------------------------------------
+
+void LiveDrivesPage::drawCheck() {
+    const DriveChecks& checks = model.driveChecks;
+    // An idle re-check makes room.
+    const bool isOtherReading =
+        model.backgroundWork.isReading() && !checks.isRunning() && !model.maintenance.idleCheckRunning();
+    check->display(checkSection({.drives = offered(DriveChoices::canBeChecked),
+                                 .ticked = choices.ticked,
+                                 .checks = checks.drives(),
+                                 .folder = checks.folder(),
+                                 .isChecking = checks.isRunning(),
+                                 .isCopying = model.thirdCopy.isRunning(),
+                                 .isOtherReading = isOtherReading}));
+    if (checks.isRunning() && isVisible())
+        clock.start(250ms);
+    else
+        clock.stop();
+}
+
+QList<VolumeInfo> LiveDrivesPage::offered(bool (*isOffered)(const VolumeInfo&, bool)) const {
+    QList<VolumeInfo> volumes = model.drives.volumes();
+    volumes.removeIf([&, imagesAreDrives = model.context->treatDiskImagesAsSeparateDevices()](
+                         const VolumeInfo& volume) { return !isOffered(volume, imagesAreDrives); });
+    return volumes;
+}
+
+ThirdCopyContent LiveDrivesPage::thirdCopy() const {
+    const QList<VolumeInfo> drives = offered(DriveChoices::canTakeCopies);
+    ThirdCopyContent content{.isWholeDay = choices.isWholeDay,
+                             .drives = DriveChoices::of(drives, true),
+                             .drive = choices.third,
+                             .log = model.thirdCopy.text()};
+    bool hasCard = choices.isWholeDay;
+    if (!choices.isWholeDay) {
+        const QList<CardRecord> cards = model.records.records();
+        for (const CardRecord& card : cards) {
+            if (card.copies.isEmpty()) continue;
+            content.cards.append({card.id.toString(), u"%1 · %2"_s.arg(card.roll, Fmt::day(card.day))});
+            hasCard |= card.id == choices.card;
+        }
+        if (choices.card) content.card = choices.card->toString();
+    }
+    content.canCopy = hasCard && mountedAt(drives, choices.third) && !model.thirdCopy.isRunning() &&
+                      !model.driveChecks.isRunning();
+    return content;
+}
+
+// --- what it does ------------------------------------------------------------------------------------------
+
+void LiveDrivesPage::checkTicked() {
+    QList<VolumeInfo> drives = offered(DriveChoices::canBeChecked);
+    drives.removeIf([this](const VolumeInfo& drive) { return !choices.ticked.contains(drive.mountPath); });
+    model.driveChecks.checkDrives(drives);
+}
+
+void LiveDrivesPage::chooseFolder() {
+    auto* dialog = new QFileDialog(window(), ui(u"Ordner prüfen"_s, u"Check a folder"_s));
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setFileMode(QFileDialog::Directory);
+    dialog->setOption(QFileDialog::ShowDirsOnly);
+    connect(dialog, &QFileDialog::fileSelected, &model.driveChecks, &DriveChecks::checkFolder);
+    dialog->open();
+}
+
+void LiveDrivesPage::fillThird() {
+    const auto drive = mountedAt(model.drives.volumes(), choices.third);
+    if (!drive) return;
+    QList<CardRecord> cards;
+    if (choices.isWholeDay)
+        cards = model.records.records(CardRecords::today());
+    else if (const auto card = choices.card ? model.context->history->record(*choices.card) : std::nullopt)
+        cards << *card;
+    cards.removeIf([](const CardRecord& card) { return card.copies.isEmpty(); });
+    if (cards.isEmpty())
+        return model.thirdCopy.say(
+            ui(u"Heute ist noch keine Karte gesichert."_s, u"No card backed up today yet."_s));
+    model.thirdCopy.run(ThirdCopy::task(model.context, cards, *drive));
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QTimer>
+
+#include "Drives/DrivesPage.h"
+#include "Model/AppModel.h"
+
+class Redraw;
+
+// The drives page, joined to the application. What was ticked and chosen lasts until another page is opened.
+class LiveDrivesPage : public DrivesPage {
+    Q_OBJECT
+public:
+    explicit LiveDrivesPage(AppModel& model);
+
+protected:
+    void showEvent(QShowEvent* event) override;
+
+private:
+    struct Choices {
+        QSet<QString> ticked;  // drives to check, by mount path as all drives here
+        bool isWholeDay = true;
+        std::optional<QUuid> card;  // for the third drive
+        QString third;
+    };
+
+    template <class Change>
+    void choose(Change change);
+    void draw();
+    void drawCheck();
+    ThirdCopyContent thirdCopy() const;
+    QList<VolumeInfo> offered(bool (*isOffered)(const VolumeInfo&, bool)) const;
+
+    void checkTicked();
+    void chooseFolder();
+    void fillThird();
+
+    AppModel& model;
+    Choices choices;
+    bool isOpen = false;
+    Redraw* redraw;
+    QTimer clock;
+};

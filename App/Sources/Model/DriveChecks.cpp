@@ -1,0 +1,78 @@
+#include "Model/DriveChecks.h"
+
+#include "Model/BackgroundWork.h"
+#include "Model/Maintenance.h"
+#include "Support/InBackground.h"
+#include "Support/Paths.h"
+
+using namespace std::chrono_literals;
+
+DriveChecks::DriveChecks(ContextPtr context, BackgroundWork& backgroundWork, Maintenance& maintenance)
+    : context(std::move(context)), backgroundWork(backgroundWork), maintenance(maintenance) {}
+
+void DriveChecks::checkDrives(const QList<VolumeInfo>& drives) {
+    if (isRunning() || drives.isEmpty()) return;
+    drives_.clear();
+    for (const VolumeInfo& drive : drives) drives_ << Run{.path = drive.mountPath, .name = drive.name};
+    begin();
+    for (const VolumeInfo& drive : drives)
+        start(drive.mountPath, [drive](const DriveCheck& check) { return check.drive(drive); });
+}
+
+void DriveChecks::checkFolder(const QString& folder) {
+    if (isRunning()) return;
+    begin();
+    folder_ = Run{.path = folder, .name = Paths::name(folder)};
+    start(folder, [folder](const DriveCheck& check) { return check.folder(folder); });
+}
+
+void DriveChecks::begin() {
+    maintenance.stopIdleCheck();
+    folder_.reset();
+    token = std::make_shared<CancelToken>();
+    work = backgroundWork.beginReading();
+    emit changed();
+}
+
+template <class Check>
+void DriveChecks::start(const QString& path, Check check) {
+    const auto tell = [self = QPointer(this), path,
+                       last = Clock::time_point()](const DriveCheck::Progress& progress) mutable {
+        if (Clock::now() - last < 250ms) return;
+        last = Clock::now();
+        MainThread::post(self, [self, path, progress] {
+            Run* run = self->find(path);
+            if (run->progress.total == 0 && progress.total > 0) run->started = Clock::now();
+            run->progress = progress;
+        });
+    };
+    inBackground(
+        this,
+        [check, reading = DriveCheck{.context = context, .cancel = token, .onProgress = tell}] {
+            return check(reading);
+        },
+        [this, path](const DriveCheck::Result& result) { end(path, result); });
+}
+
+// Each is there for as long as its check runs.
+DriveChecks::Run* DriveChecks::find(const QString& path) {
+    if (folder_ && !folder_->result) return &*folder_;
+    return &*std::ranges::find(drives_, path, &Run::path);
+}
+
+void DriveChecks::end(const QString& path, const DriveCheck::Result& result) {
+    find(path)->result = result;
+    const auto hasEnded = [](const Run& run) { return run.result.has_value(); };
+    if (std::ranges::all_of(drives_, hasEnded) && (!folder_ || hasEnded(*folder_))) {
+        work.reset();
+        maintenance.maintenance();  // one drive less to remind of
+    }
+    emit changed();
+}
+
+void DriveChecks::forget() {
+    if (isRunning()) return;
+    drives_.clear();
+    folder_.reset();
+    emit changed();
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Projects/EditorSection.h"
+#include "Projects/ValuePicker.h"
+
+class Button;
+class Label;
+class Switch;
+
+// Whether small copies of the clips are made, how, and where they go.
+class ProxySection : public EditorSection {
+    Q_OBJECT
+public:
+    ProxySection();
+    void display(const ProjectEditorState& state) override;
+
+private:
+    void chooseLUT();
+
+    Switch* isOn;
+    QList<QWidget*> details;  // only shown while it is on
+    Label* lut;
+    Button* removeLUT;
+    ValuePicker<QString>* size;
+    ValuePicker<bool>* place;
+};
