@@ -27,7 +27,7 @@ void SearchField::setPrompt(const QString& prompt) {
     const QString usual = ui(u"Suchen"_s, u"Search"_s);
     setPlaceholderText(prompt.isEmpty() ? usual : prompt);
     setAccessibleName(usual);
-    setToolTip(prompt);
+    setToolTip(ui(u"Strg+F"_s, u"Ctrl+F"_s));
 }
 
 void SearchField::keyPressEvent(QKeyEvent* event) {
