@@ -1,6 +1,7 @@
-// Copies a card in the real application, with a short and with a long history, and while a drive hangs, and
-// looks things up in the history meanwhile. Prints the longest time for which the main thread was held: for
-// so long the window does not answer. Run by hand, as root, on a computer that does nothing else.
+// Copies a card in the real application, with a short and with a long history, and while a drive hangs, looks
+// things up in the history meanwhile, and checks the drives. Prints the longest time for which the main
+// thread was held: for so long the window does not answer. Run by hand, as root, on a computer that does
+// nothing else.
 #include <time.h>
 
 #include <QApplication>
@@ -12,6 +13,7 @@
 #include "Automation/TestProfile.h"
 #include "Cards/ShootDay.h"
 #include "Design/Look.h"
+#include "DriveCheckUser.h"
 #include "HistoryReader.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -136,7 +138,7 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     shell.showWindow();
     model.start();
     const TestDrive one({.name = u"FILM_A"_s, .size = 4LL << 30});
-    const TestDrive two({.name = u"FILM_B"_s, .size = 4LL << 30, .faulty = withHangingDrive});
+    TestDrive two({.name = u"FILM_B"_s, .size = 4LL << 30, .faulty = withHangingDrive});
     if (!comes([&] { return model.projects.active()->destinations.size() == 2; }, 60s))
         return fail("no drives");
     fillHistory(model, cards);
@@ -154,8 +156,12 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     readHistory(model, [] { comes([] { return false; }, 400ms); });
     editProject(model, [] { comes([] { return false; }, 100ms); });
     const bool isDone = comes([&] { return item()->state().isFinished(); }, withHangingDrive ? 40s : 300s);
+    if (withHangingDrive) {
+        two.faults().heal();
+        comes([&] { return item()->state().isFinished(); }, 120s);
+    }
+    checkDrives(model, withHangingDrive ? &two : nullptr, comes<std::function<bool()>>);
     app.measures = false;
-    if (withHangingDrive) two.faults().heal();
     std::printf("%5d cards%s: %5.1f ms (%.1f ms of work) in %s%s\n", cards,
                 withHangingDrive ? ", a drive hangs" : "", app.longest.count(), app.work.count(),
                 app.where.constData(), isDone ? "" : "; the copy has not ended");

@@ -1,5 +1,6 @@
 // The drives page: every way in which a check can end, and the copies to further drives.
 #include "Design/Fmt.h"
+#include "Drives/ArchiveWork.h"
 #include "Drives/DrivesPage.h"
 #include "SampleCards.h"
 #include "Scene.h"
@@ -9,6 +10,7 @@ namespace {
 
 using Run = DriveChecks::Run;
 using Result = DriveCheck::Result;
+using Kind = BackupCopier::Outcome::Kind;
 
 const QString day = u"/Northern Light/2026-12-31/"_s;
 
@@ -18,22 +20,25 @@ MHLVerifyResult roll(const QString& drive, const QString& name) {
 }
 
 Run run(const QString& drive, const std::optional<Result>& result) {
-    return {.path = u"/media/set/"_s + drive,
+    return {.id = DriveChecks::idOf(SampleCards::drive(drive)),
             .name = drive,
             .started = DriveChecks::Clock::now() - std::chrono::minutes(21),
             .progress = {.done = 181'000'000'000, .total = 290'000'000'000},
             .result = result};
 }
 
-QWidget* page(const CheckSectionState& state, const ThirdCopyContent& third = {}) {
+QWidget* page(const CheckSectionState& state, const ThirdCopyContent& third = {},
+              const ArchiveContent& archive = {}) {
     auto* page = new DrivesPage;
     page->check->display(checkSection(state));
     page->third->display(third);
+    page->archive->display(archive);
     return page;
 }
 
 QWidget* fresh() {
-    return page({.drives = SampleCards::drives(), .ticked = {SampleCards::drives().first().mountPath}});
+    return page(
+        {.drives = SampleCards::drives(), .ticked = {DriveChecks::idOf(SampleCards::drives().first())}});
 }
 
 QWidget* none() {
@@ -42,19 +47,28 @@ QWidget* none() {
 
 QWidget* reading() {
     return page({.drives = SampleCards::drives(),
-                 .ticked = {SampleCards::drives().first().mountPath},
+                 .ticked = {DriveChecks::idOf(SampleCards::drives().first())},
                  .checks = {run(u"SHOOT_A"_s, {})},
                  .isChecking = true});
 }
 
 QWidget* passed() {
     const Result result{.folders = {roll(u"SHOOT_A"_s, u"A001"_s), roll(u"SHOOT_A"_s, u"B001"_s)}};
-    return page({.drives = SampleCards::drives(), .checks = {run(u"SHOOT_A"_s, result)}},
-                {.drives = {{u"x"_s, u"SHUTTLE"_s}},
-                 .drive = u"x"_s,
-                 .canCopy = true,
-                 .log = ui(u"A001: ✓ geprüft\nB001: liegt schon auf „SHUTTLE“"_s,
-                           u"A001: ✓ verified\nB001: already on “SHUTTLE”"_s)});
+    return page(
+        {.drives = SampleCards::drives(), .checks = {run(u"SHOOT_A"_s, result)}},
+        {.drives = {{u"x"_s, u"SHUTTLE"_s}},
+         .drive = u"x"_s,
+         .canCopy = true,
+         .log = ui(u"A001: ✓ geprüft\nB001: liegt schon auf „SHUTTLE“"_s,
+                   u"A001: ✓ verified\nB001: already on “SHUTTLE”"_s)},
+        {.isOnlyToday = true,
+         .drives = {{u"x"_s, u"ARCHIV_01"_s}},
+         .drive = u"x"_s,
+         .canStart = true,
+         .log = ArchiveWork::summary({.lines = {{u"A001"_s, {.kind = Kind::copied}},
+                                                {u"A002"_s, {.kind = Kind::backupIncomplete, .files = 3}},
+                                                {u"B001"_s, {.kind = Kind::noBackupConnected}}},
+                                      .reportsCopied = {u"a"_s, u"b"_s}})});
 }
 
 QWidget* damaged() {
@@ -86,7 +100,11 @@ QWidget* incomplete() {
 QWidget* folder() {
     CheckSectionState state{
         .drives = SampleCards::drives(), .folder = run(u"A003"_s, {}), .isChecking = true};
-    return page(state, {.isWholeDay = false, .cards = {{u"1"_s, u"A004 · 31.12.2026"_s}}, .card = u"1"_s});
+    return page(state, {.isWholeDay = false, .cards = {{u"1"_s, u"A004 · 31.12.2026"_s}}, .card = u"1"_s},
+                {.drives = {{u"x"_s, u"ARCHIV_01"_s}},
+                 .drive = u"x"_s,
+                 .isRunning = true,
+                 .log = ui(u"Archiviert A004 (4 von 12) …"_s, u"Archiving A004 (4 of 12) …"_s)});
 }
 
 const Scene scenes[] = {{u"drives-fresh"_s, fresh, {770, 1650}}, {u"drives-none"_s, none, {770}},

@@ -34,6 +34,13 @@ void explainMissingDisplay(QtMsgType type, const QMessageLogContext&, const QStr
     _exit(1);
 }
 
+// By which the browser comes back to the application.
+QUrl givenAddress() {
+    for (const QString& argument : QCoreApplication::arguments())
+        if (const QUrl url(argument, QUrl::StrictMode); AccountClient::linkCode(url)) return url;
+    return {};
+}
+
 // Who starts a program by its icon reads no terminal.
 int giveUp(const QString& reason) {
     std::fprintf(stderr, "%s\n", qPrintable(reason));
@@ -57,11 +64,12 @@ int main(int argc, char** argv) {
     TestProfile::prepareStorage();
     ScreenshotDemo::prepareStorage();
     const QString folder = AppPaths::support();
+    const QUrl address = givenAddress();
     SupportLock lock;
     const QDeadlineTimer patience(10s);
     try {
         while (!lock.take(folder)) {
-            if (SecondStart::showFirst(folder, token)) return 0;
+            if (SecondStart::showFirst(folder, token, address)) return 0;
             if (patience.hasExpired())
                 return giveUp(ui(u"Vasterline läuft schon, antwortet aber nicht."_s,
                                  u"Vasterline is running already, but does not answer."_s));
@@ -77,9 +85,12 @@ int main(int argc, char** argv) {
     AppModel model;
     Shell shell(model);
     QObject::connect(secondStart.get(), &SecondStart::windowRequested, &shell, &Shell::showWindow);
+    QObject::connect(secondStart.get(), &SecondStart::addressOpened, &model.account,
+                     &WebAccount::openAddress);
     shell.showWindow();
     DemoPicture::scheduleIfAsked();
     QTimer::singleShot(0, &model, &AppModel::start);
+    QTimer::singleShot(0, &model, [&] { model.account.openAddress(address); });
     const int result = QApplication::exec();
     secondStart.reset();  // whoever starts now waits for the folder
     model.flush();

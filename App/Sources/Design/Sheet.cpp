@@ -26,7 +26,11 @@ protected:
 }  // namespace
 
 Sheet::Sheet(const QString& title, QWidget* window)
-    : QDialog(window), body(new QVBoxLayout), footer(new QHBoxLayout) {
+    : QDialog(window),
+      head(new QHBoxLayout),
+      titles(new QVBoxLayout),
+      body(new QVBoxLayout),
+      footer(new QHBoxLayout) {
     setWindowTitle(title);
     setWindowModality(Qt::WindowModal);
     setAttribute(Qt::WA_DeleteOnClose);
@@ -34,12 +38,20 @@ Sheet::Sheet(const QString& title, QWidget* window)
     column->setContentsMargins(24, 24, 24, 20);
     column->setSpacing(20);
     column->setSizeConstraint(QLayout::SetMinimumSize);
-    column->addWidget(new Label(title, DS::title2, DS::textPrimary, Label::Fit::wrapped));
+    titles->setSpacing(4);
+    titles->addWidget(new Label(title, DS::title2, DS::textPrimary, Label::Fit::wrapped));
+    head->setSpacing(12);
+    head->addLayout(titles, 1);
+    column->addLayout(head);
     body->setSpacing(12);
     column->addLayout(body, 1);
     footer->setSpacing(8);
     footer->addStretch();
     column->addLayout(footer);
+}
+
+void Sheet::setPicture(QWidget* picture) {
+    head->insertWidget(0, picture, 0, Qt::AlignTop);
 }
 
 Button* Sheet::addButton(const QString& text, Button::Kind kind, std::function<void()> action) {

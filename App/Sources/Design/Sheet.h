@@ -23,6 +23,9 @@ public:
     Sheet(const QString& title, QWidget* window);
 
     QVBoxLayout* content() const { return body; }
+    // The title is the first line of it; a picture stands beside it.
+    QVBoxLayout* heading() const { return titles; }
+    void setPicture(QWidget* picture);
     // Buttons stand at the lower right, in this order. Return presses the prominent one.
     Button* addButton(const QString& text, Button::Kind kind, std::function<void()> action);
     void setFootnote(QWidget* note);  // at the lower left
@@ -38,6 +41,8 @@ protected:
 private:
     void chooseFocus();
 
+    QHBoxLayout* head;
+    QVBoxLayout* titles;
     QVBoxLayout* body;
     QHBoxLayout* footer;
     QPointer<QWidget> shade;  // over the window

@@ -22,15 +22,16 @@ QList<DriveCheckRowContent> rows(const CheckSectionState& state, bool canTick) {
     QList<DriveCheckRowContent> rows;
     QSet<QString> connected;
     for (const VolumeInfo& drive : state.drives) {
-        const auto check = std::ranges::find(state.checks, drive.mountPath, &DriveChecks::Run::path);
+        const QString id = DriveChecks::idOf(drive);
+        const auto check = std::ranges::find(state.checks, id, &DriveChecks::Run::id);
         rows << (check == state.checks.end() ? driveCheckRow(drive) : driveCheckRow(*check, state.now));
         rows.last().name = drive.name;
-        rows.last().isTicked = state.ticked.contains(drive.mountPath);
+        rows.last().isTicked = state.ticked.contains(id);
         rows.last().canTick = canTick;
-        connected << drive.mountPath;
+        connected << id;
     }
     for (const DriveChecks::Run& check : state.checks)
-        if (!connected.contains(check.path)) rows << driveCheckRow(check, state.now);
+        if (!connected.contains(check.id)) rows << driveCheckRow(check, state.now);
     return rows;
 }
 

@@ -11,7 +11,7 @@ class Spinner;
 
 struct CheckSectionState {
     QList<VolumeInfo> drives;  // that can be checked
-    QSet<QString> ticked;      // where they are mounted
+    QSet<QString> ticked;      // see DriveChecks::idOf
     QList<DriveChecks::Run> checks = {};
     std::optional<DriveChecks::Run> folder = {};
     bool isChecking = false;

@@ -25,7 +25,7 @@ QString statusOfReading(const DriveCheck::Progress& progress, double seconds) {
 
 DriveCheckRowContent driveCheckRow(const VolumeInfo& drive) {
     const quint64 used = drive.capacity - std::min(drive.available, drive.capacity);
-    return {.id = drive.mountPath,
+    return {.id = DriveChecks::idOf(drive),
             .name = drive.name,
             .status = ui(u"%1 belegt"_s, u"%1 used"_s, ByteFormat::string(used))};
 }
@@ -33,7 +33,7 @@ DriveCheckRowContent driveCheckRow(const VolumeInfo& drive) {
 DriveCheckRowContent driveCheckRow(const DriveChecks::Run& check, DriveChecks::Clock::time_point now) {
     using Bar = DriveCheckRowContent::Bar;
     const DriveCheck::Progress& progress = check.progress;
-    DriveCheckRowContent row{.id = check.path, .name = check.name, .bar = Bar::reading};
+    DriveCheckRowContent row{.id = check.id, .name = check.name, .bar = Bar::reading};
     if (progress.total > 0) row.fraction = std::min(1.0, double(progress.done) / double(progress.total));
     if (!check.result) {
         row.status = statusOfReading(progress, std::chrono::duration<double>(now - check.started).count());

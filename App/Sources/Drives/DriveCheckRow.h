@@ -12,7 +12,7 @@ class ProgressTrack;
 struct DriveCheckRowContent {
     enum class Bar { none, reading, failed };
 
-    QString id;  // where it is mounted
+    QString id;
     QString name;
     bool isTicked = false;
     bool canTick = false;

@@ -30,7 +30,12 @@ bool DriveChoices::canTakeCopies(const VolumeInfo& volume, bool imagesAreDrives)
 QList<Picker::Choice> DriveChoices::of(const QList<VolumeInfo>& volumes, bool marksNetwork) {
     QList<Picker::Choice> choices;
     for (const VolumeInfo& volume : volumes)
-        choices.append({volume.mountPath,
+        choices.append({DriveChecks::idOf(volume),
                         marksNetwork && isOnNetwork(volume) ? volume.name + u" (NAS)"_s : volume.name});
     return choices;
+}
+
+std::optional<VolumeInfo> DriveChoices::chosen(const QList<VolumeInfo>& volumes, const QString& id) {
+    const auto found = std::ranges::find(volumes, id, DriveChecks::idOf);
+    return found == volumes.end() ? std::nullopt : std::optional(*found);
 }

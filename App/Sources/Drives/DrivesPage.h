@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Drives/ArchiveSection.h"
 #include "Drives/CheckSection.h"
 #include "Drives/ThirdCopySection.h"
 #include "Window/ScrollPage.h"
@@ -12,4 +13,5 @@ public:
 
     CheckSection* const check;
     ThirdCopySection* const third;
+    ArchiveSection* const archive;
 };

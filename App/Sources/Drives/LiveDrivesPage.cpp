@@ -4,21 +4,16 @@
 
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
+#include "Drives/ArchiveWork.h"
 #include "Drives/DriveChoices.h"
 #include "Drives/ThirdCopy.h"
 
 using namespace std::chrono_literals;
 
-namespace {
-
-std::optional<VolumeInfo> mountedAt(const QList<VolumeInfo>& volumes, const QString& path) {
-    const auto found = std::ranges::find(volumes, path, &VolumeInfo::mountPath);
-    return found == volumes.end() ? std::nullopt : std::optional(*found);
-}
-
-}  // namespace
-
-LiveDrivesPage::LiveDrivesPage(AppModel& model) : model(model), redraw(new Redraw(this, [this] { draw(); })) {
+LiveDrivesPage::LiveDrivesPage(AppModel& model)
+    : model(model), redraw(new Redraw(this, [this] {
+          if (isVisible()) draw();
+      })) {
     redraw->watch(model);
     connect(&clock, &QTimer::timeout, this, &LiveDrivesPage::drawCheck);
     // Whoever comes back to the page begins anew. What ended while it was closed is still to be seen.
@@ -28,6 +23,7 @@ LiveDrivesPage::LiveDrivesPage(AppModel& model) : model(model), redraw(new Redra
         choices = {};
         model.driveChecks.forget();
         model.thirdCopy.forget();
+        model.archive.forget();
     });
 
     connect(check, &CheckSection::ticked, this, [this](const QString& drive, bool isTicked) {
@@ -45,6 +41,13 @@ LiveDrivesPage::LiveDrivesPage(AppModel& model) : model(model), redraw(new Redra
     connect(third, &ThirdCopySection::driveChosen, this,
             [this](const QString& drive) { choose([&](Choices& now) { now.third = drive; }); });
     connect(third, &ThirdCopySection::copyRequested, this, &LiveDrivesPage::fillThird);
+
+    connect(archive, &ArchiveSection::onlyTodayChosen, this,
+            [this](bool isOnlyToday) { choose([&](Choices& now) { now.isOnlyToday = isOnlyToday; }); });
+    connect(archive, &ArchiveSection::driveChosen, this,
+            [this](const QString& drive) { choose([&](Choices& now) { now.archive = drive; }); });
+    connect(archive, &ArchiveSection::startRequested, this, &LiveDrivesPage::startArchive);
+    connect(archive, &ArchiveSection::stopRequested, &model.archive, &LongWork::stop);
 }
 
 template <class Change>
@@ -61,6 +64,7 @@ void LiveDrivesPage::showEvent(QShowEvent* event) {
 void LiveDrivesPage::draw() {
     drawCheck();
     third->display(thirdCopy());
+    archive->display(archiveContent());
 }
 
 // --- what it shows -----------------------------------------------------------------------------------------
@@ -106,16 +110,29 @@ ThirdCopyContent LiveDrivesPage::thirdCopy() const {
         }
         if (choices.card) content.card = choices.card->toString();
     }
-    content.canCopy = hasCard && mountedAt(drives, choices.third) && !model.thirdCopy.isRunning() &&
-                      !model.driveChecks.isRunning();
+    content.canCopy = hasCard && DriveChoices::chosen(drives, choices.third) &&
+                      !model.thirdCopy.isRunning() && !model.driveChecks.isRunning();
     return content;
+}
+
+ArchiveContent LiveDrivesPage::archiveContent() const {
+    const QList<VolumeInfo> drives = offered(DriveChoices::canTakeCopies);
+    const bool isRunning = model.archive.isRunning();
+    return {
+        .isOnlyToday = choices.isOnlyToday,
+        .drives = DriveChoices::of(drives, false),
+        .drive = choices.archive,
+        .canStart = !isRunning && DriveChoices::chosen(drives, choices.archive) && model.projects.active(),
+        .isRunning = isRunning,
+        .log = model.archive.text()};
 }
 
 // --- what it does ------------------------------------------------------------------------------------------
 
 void LiveDrivesPage::checkTicked() {
     QList<VolumeInfo> drives = offered(DriveChoices::canBeChecked);
-    drives.removeIf([this](const VolumeInfo& drive) { return !choices.ticked.contains(drive.mountPath); });
+    drives.removeIf(
+        [this](const VolumeInfo& drive) { return !choices.ticked.contains(DriveChecks::idOf(drive)); });
     model.driveChecks.checkDrives(drives);
 }
 
@@ -129,7 +146,7 @@ void LiveDrivesPage::chooseFolder() {
 }
 
 void LiveDrivesPage::fillThird() {
-    const auto drive = mountedAt(model.drives.volumes(), choices.third);
+    const auto drive = DriveChoices::chosen(model.drives.volumes(), choices.third);
     if (!drive) return;
     QList<CardRecord> cards;
     if (choices.isWholeDay)
@@ -141,4 +158,16 @@ void LiveDrivesPage::fillThird() {
         return model.thirdCopy.say(
             ui(u"Heute ist noch keine Karte gesichert."_s, u"No card backed up today yet."_s));
     model.thirdCopy.run(ThirdCopy::task(model.context, cards, *drive));
+}
+
+void LiveDrivesPage::startArchive() {
+    const auto project = model.projects.active();
+    const auto drive = DriveChoices::chosen(model.drives.volumes(), choices.archive);
+    if (!project || !drive) return;
+    const QList<CardRecord> cards = choices.isOnlyToday ? model.records.records(CardRecords::today())
+                                                        : model.context->history->cards(project->id);
+    model.archive.run(ArchiveWork::task(model.context, *project, cards, *drive,
+                                        [&model = model](const QString& file, const QString& path) {
+                                            model.account.uploads.add(file, path);
+                                        }));
 }

@@ -18,10 +18,12 @@ protected:
 
 private:
     struct Choices {
-        QSet<QString> ticked;  // drives to check, by mount path as all drives here
+        QSet<QString> ticked;  // drives to check, by DriveChecks::idOf as all drives here
         bool isWholeDay = true;
         std::optional<QUuid> card;  // for the third drive
         QString third;
+        bool isOnlyToday = false;
+        QString archive;
     };
 
     template <class Change>
@@ -29,11 +31,13 @@ private:
     void draw();
     void drawCheck();
     ThirdCopyContent thirdCopy() const;
+    ArchiveContent archiveContent() const;
     QList<VolumeInfo> offered(bool (*isOffered)(const VolumeInfo&, bool)) const;
 
     void checkTicked();
     void chooseFolder();
     void fillThird();
+    void startArchive();
 
     AppModel& model;
     Choices choices;

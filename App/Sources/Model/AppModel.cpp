@@ -73,10 +73,13 @@ AppModel::AppModel()
       recheck(context, drives, backgroundWork, maintenance),
       driveChecks(context, backgroundWork, maintenance),
       thirdCopy(backgroundWork),
+      archive(backgroundWork),
+      updates(message, notifier, [this] { return copiesBusy(); }),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
              &controller, &settings, &message, &backgroundWork, &proxies, &drives, &ejector, &maintenance,
-             &power, &unfinished, &projects, &records, &recheck, &driveChecks, &thirdCopy})
+             &power, &unfinished, &projects, &records, &recheck, &driveChecks, &thirdCopy, &archive, &account,
+             &updates})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 
@@ -87,6 +90,8 @@ AppModel::AppModel()
     controller.onProjectChanged = [this] { projects.noteChange(); };
     controller.onFinished = [this](const CardItemPtr& card) { finished(card->state()); };
     controller.onCopied = ReaderDiagnosis::noteCopy;
+    notifier.push = [this](Notifier::Push kind, const QString& title, const QString& body,
+                           const QString& tag) { account.push(kind, title, body, tag); };
 }
 
 AppModel::~AppModel() {
@@ -101,6 +106,8 @@ void AppModel::start() {
         u"%1 %2 started, %3"_s.arg(Program::name(), Program::version(), QSysInfo::prettyProductName()));
     controller.start(true);
     unfinished.refreshUnfinishedJobs();
+    account.start();
+    updates.start();
 
     const auto every = [this](std::chrono::milliseconds interval, auto action) {
         auto* timer = new QTimer(this);
@@ -109,6 +116,10 @@ void AppModel::start() {
     };
     every(3s, [this] { tick(); });
     every(10min, [this] { maintenance.maintenance(); });
+    every(1h, [this] {
+        updates.check(Updates::Occasion::timer);
+        account.uploads.process();  // the network may be back
+    });
     QTimer::singleShot(20s, this, [this] { maintenance.maintenance(); });
 }
 
@@ -142,6 +153,7 @@ void AppModel::finished(const CardState& card) {
                 if (problem)
                     notifier.post(ui(u"Proxys nicht gestartet"_s, u"Proxies not started"_s), *problem);
             });
+    if (project) account.uploadReports(card.result->record, *project);
     notifier.finished(card);
     dock.updateDock();
     emit records.changed();
@@ -151,6 +163,7 @@ void AppModel::flush() {
     context->projects->flush();
     context->history->flush();
     globalStore->flush();
+    account.flush();
     Preferences::flush();
     AppLog::flush();
 }

@@ -15,6 +15,8 @@
 #include "Model/ProjectActions.h"
 #include "Model/SidebarItem.h"
 #include "Model/UnfinishedCopies.h"
+#include "Model/Updates.h"
+#include "Model/WebAccount.h"
 #include "Proxies/ProxyQueue.h"
 
 // The application behind its windows: it owns everything that lives as long as the process, and each of its
@@ -60,7 +62,9 @@ public:
     CardRecords records;
     CardRecheck recheck;
     DriveChecks driveChecks;
-    LongWork thirdCopy;
+    LongWork thirdCopy, archive;  // copies to further drives
+    WebAccount account;
+    Updates updates;
 
 private:
     void startScreenshotDemo();

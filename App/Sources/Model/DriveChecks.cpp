@@ -13,16 +13,16 @@ DriveChecks::DriveChecks(ContextPtr context, BackgroundWork& backgroundWork, Mai
 void DriveChecks::checkDrives(const QList<VolumeInfo>& drives) {
     if (isRunning() || drives.isEmpty()) return;
     drives_.clear();
-    for (const VolumeInfo& drive : drives) drives_ << Run{.path = drive.mountPath, .name = drive.name};
+    for (const VolumeInfo& drive : drives) drives_ << Run{.id = idOf(drive), .name = drive.name};
     begin();
     for (const VolumeInfo& drive : drives)
-        start(drive.mountPath, [drive](const DriveCheck& check) { return check.drive(drive); });
+        start(idOf(drive), [drive](const DriveCheck& check) { return check.drive(drive); });
 }
 
 void DriveChecks::checkFolder(const QString& folder) {
     if (isRunning()) return;
     begin();
-    folder_ = Run{.path = folder, .name = Paths::name(folder)};
+    folder_ = Run{.id = folder, .name = Paths::name(folder)};
     start(folder, [folder](const DriveCheck& check) { return check.folder(folder); });
 }
 
@@ -35,13 +35,13 @@ void DriveChecks::begin() {
 }
 
 template <class Check>
-void DriveChecks::start(const QString& path, Check check) {
-    const auto tell = [self = QPointer(this), path,
+void DriveChecks::start(const QString& id, Check check) {
+    const auto tell = [self = QPointer(this), id,
                        last = Clock::time_point()](const DriveCheck::Progress& progress) mutable {
         if (Clock::now() - last < 250ms) return;
         last = Clock::now();
-        MainThread::post(self, [self, path, progress] {
-            Run* run = self->find(path);
+        MainThread::post(self, [self, id, progress] {
+            Run* run = self->find(id);
             if (run->progress.total == 0 && progress.total > 0) run->started = Clock::now();
             run->progress = progress;
         });
@@ -51,17 +51,17 @@ void DriveChecks::start(const QString& path, Check check) {
         [check, reading = DriveCheck{.context = context, .cancel = token, .onProgress = tell}] {
             return check(reading);
         },
-        [this, path](const DriveCheck::Result& result) { end(path, result); });
+        [this, id](const DriveCheck::Result& result) { end(id, result); });
 }
 
 // Each is there for as long as its check runs.
-DriveChecks::Run* DriveChecks::find(const QString& path) {
+DriveChecks::Run* DriveChecks::find(const QString& id) {
     if (folder_ && !folder_->result) return &*folder_;
-    return &*std::ranges::find(drives_, path, &Run::path);
+    return &*std::ranges::find(drives_, id, &Run::id);
 }
 
-void DriveChecks::end(const QString& path, const DriveCheck::Result& result) {
-    find(path)->result = result;
+void DriveChecks::end(const QString& id, const DriveCheck::Result& result) {
+    find(id)->result = result;
     const auto hasEnded = [](const Run& run) { return run.result.has_value(); };
     if (std::ranges::all_of(drives_, hasEnded) && (!folder_ || hasEnded(*folder_))) {
         work.reset();

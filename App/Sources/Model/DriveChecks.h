@@ -13,12 +13,17 @@ public:
     using Clock = std::chrono::steady_clock;
 
     struct Run {
-        QString path;  // of the drive or folder
+        QString id;  // of the drive, else the path of the folder
         QString name;
         Clock::time_point started = Clock::now();  // the reading, once it is known how much there is
         DriveCheck::Progress progress = {};
         std::optional<DriveCheck::Result> result = {};  // once it has ended
     };
+
+    // The drive at its place. Others may be mounted there later, and copied disks share their UUID.
+    static QString idOf(const VolumeInfo& drive) {
+        return drive.mountPath + u'\n' + drive.uuid.value_or(QString());
+    }
 
     DriveChecks(ContextPtr context, BackgroundWork& backgroundWork, Maintenance& maintenance);
 
@@ -36,9 +41,9 @@ public:
 private:
     void begin();
     template <class Check>
-    void start(const QString& path, Check check);
-    Run* find(const QString& path);
-    void end(const QString& path, const DriveCheck::Result& result);
+    void start(const QString& id, Check check);
+    Run* find(const QString& id);
+    void end(const QString& id, const DriveCheck::Result& result);
 
     const ContextPtr context;
     BackgroundWork& backgroundWork;

@@ -9,7 +9,8 @@
 namespace {
 
 constexpr int patience = 10'000;  // while the first one is busy
-constexpr qint64 longestToken = 4096;
+constexpr qint64 longestToken = 2048;
+constexpr qint64 longestCall = 3 * longestToken;  // the address, a space, the token
 
 // A folder of the user's own, since the name of a socket has to be short.
 QString socketPath(const QString& supportFolder) {
@@ -37,26 +38,30 @@ SecondStart::SecondStart(const QString& supportFolder) {
 
 void SecondStart::answer(QLocalSocket* caller) {
     if (!caller->canReadLine()) {
-        if (caller->bytesAvailable() > longestToken) caller->abort();
+        if (caller->bytesAvailable() > longestCall) caller->abort();
         return;
     }
-    const QByteArray token = caller->readLine(longestToken).trimmed();
+    const QByteArray call = caller->readLine(longestCall);
+    const qsizetype space = call.indexOf(' ');
+    const QByteArray address = call.left(space), token = call.mid(space + 1).trimmed();
     // Qt takes it from here when a window is activated.
     if (!token.isEmpty()) qputenv("XDG_ACTIVATION_TOKEN", token);
     emit windowRequested();
+    if (!address.isEmpty()) emit addressOpened(QUrl::fromEncoded(address));
     caller->write("\n");
     caller->disconnectFromServer();
 }
 
-bool SecondStart::showFirst(const QString& supportFolder, const QByteArray& token) {
+bool SecondStart::showFirst(const QString& supportFolder, const QByteArray& token, const QUrl& address) {
     QLocalSocket first;
     first.connectToServer(socketPath(supportFolder));
     if (!first.waitForConnected(patience)) return false;
-    first.write(token + '\n');
+    const QByteArray encoded = address.toEncoded();  // without spaces
+    first.write((encoded.size() > longestToken ? QByteArray() : encoded) + ' ' + token + '\n');
     return first.waitForReadyRead(patience);
 }
 
 QByteArray SecondStart::takeToken() {
     const QByteArray token = qgetenv("XDG_ACTIVATION_TOKEN");
-    return (token.isEmpty() ? qgetenv("DESKTOP_STARTUP_ID") : token).left(longestToken / 2);
+    return (token.isEmpty() ? qgetenv("DESKTOP_STARTUP_ID") : token).left(longestToken);
 }

@@ -9,6 +9,7 @@
 #include "Shell/MenuActions.h"
 #include "Shell/Pages.h"
 #include "Shell/QuitQuestion.h"
+#include "Updates/LiveUpdates.h"
 
 namespace {
 
@@ -38,6 +39,7 @@ TrayContent trayContent(const AppModel& model) {
 Shell::Shell(AppModel& model) : model(model), language(uiLanguage()) {
     makeWindow();
     makeTray();
+    connect(&model.updates, &Updates::quitRequested, this, &Shell::requestQuit);
 }
 
 void Shell::makeWindow() {
@@ -53,6 +55,7 @@ void Shell::makeWindow() {
     });
     auto* redraw = new Redraw(window.get(), [this] { draw(); });
     redraw->watch(model);
+    new LiveUpdateSheet(model, window.get());
 }
 
 void Shell::makeTray() {
@@ -136,6 +139,8 @@ void Shell::obey(MenuCommand command) {
             return MenuActions::ejectLastCard(model);
         case MenuCommand::showLog:
             return MenuActions::showLog();
+        case MenuCommand::checkForUpdates:
+            return model.updates.check(Updates::Occasion::user);
         case MenuCommand::quit:
             return requestQuit();
     }

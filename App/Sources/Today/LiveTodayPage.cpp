@@ -8,6 +8,7 @@
 #include "Projects/NewProject.h"
 #include "Today/DayPlanEditor.h"
 #include "Today/TodayCards.h"
+#include "Updates/LiveUpdates.h"
 
 using namespace std::chrono_literals;
 
@@ -90,6 +91,8 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
     connect(drives, &DrivesRow::ejectRequested, &model.ejector, &Ejector::requestEject);
     connect(plan, &DayPlanBox::editRequested, this, &LiveTodayPage::editDayPlan);
 
+    join(*update, model);
+
     AutomationController& queue = model.controller;
     connect(drives, &DrivesRow::useRequested, &queue, &AutomationController::useAsDestination);
     connect(this, &TodayPage::startAllRequested, &queue, &AutomationController::startAll);
@@ -128,6 +131,7 @@ TodayContent LiveTodayPage::content() const {
         .ready = cards.ready(),
         .atOnce = model.settings.global().parallelCards(),
         .heldBack = heldBackCards(queue.heldBack()),
+        .update = offeredOnToday(model),
         .damagedFiles = TodayNotices::damagedFiles(JSONStore::unreadable(), SaveProblems::all()),
         .isDataLost = queue.blockedByDataLoss()};
     if (project) {

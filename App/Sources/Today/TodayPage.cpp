@@ -37,6 +37,7 @@ TodayPage::TodayPage(const TodayRows& rows)
       proxies(new ProxyStatusLine),
       drives(new DrivesRow),
       plan(new DayPlanBox),
+      update(new UpdateBanner),
       notices(noticeList()),
       battery(new NoticeLine),
       alerts(new QWidget),
@@ -65,9 +66,9 @@ TodayPage::TodayPage(const TodayRows& rows)
     inDone->addWidget(new SectionLabel(ui(u"Erledigt heute"_s, u"Done today"_s)));
     inDone->addWidget(done);
 
-    for (QWidget* section :
-         std::initializer_list<QWidget*>{header, alerts, drives, plan, forecast, result, empty, startAll,
-                                         heldBack, damagedFiles, dataLoss, running, doneToday, failed})
+    for (QWidget* section : std::initializer_list<QWidget*>{header, alerts, drives, plan, forecast, result,
+                                                            empty, startAll, heldBack, update, damagedFiles,
+                                                            dataLoss, running, doneToday, failed})
         sections()->addWidget(section);
     connect(header, &TodayHeader::newProjectRequested, this, &TodayPage::newProjectRequested);
     connect(header, &TodayHeader::projectsRequested, this, &TodayPage::projectsRequested);
@@ -132,6 +133,8 @@ void TodayPage::display(const TodayContent& content) {
     start->display(ui(u"Alle starten"_s, u"Start all"_s), Symbol::start, startAllHelp(content.atOnce));
     startAll->setVisible(content.ready >= 2);
     heldBack->display(content.heldBack);
+    if (content.update) update->display(*content.update);
+    update->setVisible(content.update.has_value());
     damagedFiles->display(content.damagedFiles);
     dataLoss->setVisible(content.isDataLost);
     running->display(content.running);

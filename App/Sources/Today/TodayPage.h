@@ -10,6 +10,7 @@
 #include "Today/ProxyStatusLine.h"
 #include "Today/TodayHeader.h"
 #include "Today/TodayNotices.h"
+#include "Updates/UpdateBanner.h"
 #include "Window/ScrollPage.h"
 
 class SafeBanner;
@@ -28,6 +29,7 @@ struct TodayContent {
     qsizetype ready = 0;  // cards that can be started
     qint64 atOnce = 1;    // so many are copied side by side
     QList<HeldBackCardContent> heldBack;
+    std::optional<UpdateOffer> update;
     QList<Notice> damagedFiles;
     bool isDataLost = false;
     QList<CardRowContent> running;
@@ -52,6 +54,7 @@ public:
     ProxyStatusLine* const proxies;
     DrivesRow* const drives;
     DayPlanBox* const plan;
+    UpdateBanner* const update;
 
 signals:
     void newProjectRequested();

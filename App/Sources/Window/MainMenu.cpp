@@ -3,6 +3,7 @@
 #include <QAbstractScrollArea>
 #include <QKeyEvent>
 
+#include "Account/Distribution.h"
 #include "Design/Fmt.h"
 #include "Platform/Desktop.h"
 #include "Window/HelpLinks.h"
@@ -38,6 +39,8 @@ MainMenu::MainMenu(const QList<Page>& pages) {
     add(help, ui(u"Protokoll zeigen"_s, u"Show log"_s), MenuCommand::showLog);
     const auto links = HelpLinks::all();
     if (!links.isEmpty()) help->addSeparator();
+    if (!links.isEmpty() && ownUpdater(currentDistribution()))
+        add(help, ui(u"Nach Updates suchen …"_s, u"Check for Updates …"_s), MenuCommand::checkForUpdates);
     for (const auto& link : links)
         help->addAction(link.title, this, [url = link.url] { Desktop::open(url); });
 }

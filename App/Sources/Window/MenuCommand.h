@@ -10,5 +10,6 @@ enum class MenuCommand {
     showLastCopies,  // in the file manager
     ejectCard,       // the one that finished last
     showLog,
+    checkForUpdates,
     quit,
 };

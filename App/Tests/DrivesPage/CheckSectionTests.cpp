@@ -27,11 +27,11 @@ MHLVerifyResult bad(const QString& root) {
     result.mismatched = {"Clip/C1.MXF"};
     return result;
 }
-Run run(const QString& name, const std::optional<Result>& result) {
-    return {.path = "/media/" + name, .name = name, .result = result};
-}
 VolumeInfo drive(const QString& name) {
     return {.mountPath = "/media/" + name, .name = name, .capacity = 100, .available = 300};
+}
+Run run(const QString& name, const std::optional<Result>& result) {
+    return {.id = DriveChecks::idOf(drive(name)), .name = name, .result = result};
 }
 
 }  // namespace
@@ -72,11 +72,14 @@ TEST_F(CheckSectionTests, SaysInOneSentenceWhatWasFound) {
 }
 
 TEST_F(CheckSectionTests, OffersOnlyWhatCanBeDone) {
-    CheckSectionState state{.drives = {drive("A")}, .ticked = {"/media/B"}};
+    CheckSectionState state{.drives = {drive("A")}, .ticked = {DriveChecks::idOf(drive("B"))}};
     EXPECT_FALSE(checkSection(state).canCheck);  // the ticked drive is away
     EXPECT_EQ(checkSection(state).drives[0].status, "0 KB used");
     state.drives << drive("B");
     EXPECT_TRUE(checkSection(state).canCheck);
+    state.drives.last().uuid = "another drive of that name";
+    EXPECT_FALSE(checkSection(state).canCheck);
+    state.drives.last() = drive("B");
     state.isOtherReading = true;
     EXPECT_FALSE(checkSection(state).canCheck);
     EXPECT_FALSE(checkSection(state).busy.isEmpty());

@@ -1,11 +1,15 @@
 #include "Limits.h"
 
+#include <malloc.h>
 #include <poll.h>
 #include <signal.h>
+#include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <climits>
+#include <cstdint>
 #include <cstdlib>
 
 void endWithApplication() {
@@ -22,4 +26,16 @@ void limitMemory([[maybe_unused]] unsigned gigabytes) {
     const rlimit memory{rlim_t(gigabytes) << 30, rlim_t(gigabytes) << 30};
     setrlimit(RLIMIT_DATA, &memory);
 #endif
+}
+
+void expectPictures() {
+    constexpr size_t reserve = 256 << 20, largePage = 2 << 20;
+    // What pictures give back is kept for the next ones.
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);  // the most that it takes
+    mallopt(M_TRIM_THRESHOLD, INT_MAX);
+    mallopt(M_TOP_PAD, reserve);
+    void* const first = std::malloc(largePage);  // fetches the whole reserve
+    const auto start = (reinterpret_cast<uintptr_t>(first) + largePage - 1) / largePage * largePage;
+    if (first) madvise(reinterpret_cast<void*>(start), reserve - largePage, MADV_HUGEPAGE);
+    std::free(first);
 }

@@ -77,6 +77,7 @@ void givePicture(MediaFile& file, AVStream& stream, const Picture& picture, cons
 void answer(const std::string& path, const Questions& questions) {
     const bool decodes = questions.test || questions.picturePlace;
     limitMemory(decodes ? 6 : 2);
+    if (decodes) expectPictures();
     MediaFile file(path, questions.wholeStream ? INT64_MAX : (decodes ? 8 : 1) * gigabyte);
     const nlohmann::json facts = mediaFacts(file, questions.details);
     if (questions.facts) writeLine({{"facts", facts}});

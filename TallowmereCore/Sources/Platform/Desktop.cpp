@@ -3,10 +3,12 @@
 #include <QCoreApplication>
 #include <QDesktopServices>
 #include <QDir>
+#include <QProcess>
 #include <QSaveFile>
 #include <QStandardPaths>
 
 #include "Platform/Buses.h"
+#include "Platform/Host.h"
 #include "Support/MainThread.h"
 #include "Support/Paths.h"
 #include "Support/Program.h"
@@ -41,6 +43,14 @@ QByteArray quotedProgram() {
     return '"' + quoted + '"';
 }
 
+std::optional<QString> writeEntry(const QString& folder, const QString& name, const QByteArray& text) {
+    QDir().mkpath(folder);
+    QSaveFile file(folder + u'/' + name);
+    if (file.open(QIODevice::WriteOnly) && file.write(text) == text.size() && file.commit())
+        return std::nullopt;
+    return file.errorString();
+}
+
 }  // namespace
 
 bool Desktop::open(const QUrl& url) {
@@ -58,6 +68,28 @@ void Desktop::show(const QStringList& paths) {
     if (SessionBus::call(request, 10s).type() == QDBusMessage::ReplyMessage) return;
     // Not every file manager can select something, but each can open a folder.
     MainThread::post([folder = Paths::parent(paths.first())] { open(QUrl::fromLocalFile(folder)); });
+}
+
+std::optional<QString> Desktop::takeAddresses(const QStringList& schemes) {
+    if (Host::isSandboxed()) return std::nullopt;  // the package has told the desktop
+    QStringList types;
+    for (const QString& scheme : schemes) types << u"x-scheme-handler/"_s + scheme;
+    // Beside the package's own entry, which may lead to another copy of the program.
+    const QString name = Program::identifier() + u"-address.desktop"_s;
+    const QByteArray entry =
+        "[Desktop Entry]\nType=Application\nName=" + Program::name().toUtf8() +
+        "\nIcon=" + Program::identifier().toUtf8() + "\nExec=" + quotedProgram() +
+        " %u\nStartupNotify=true\nNoDisplay=true\nMimeType=" + types.join(u';').toUtf8() + ";\n";
+    const QString folder =
+        QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + u"/applications"_s;
+    if (const auto failure = writeEntry(folder, name, entry)) return failure;
+
+    QProcess tool;
+    tool.start(u"xdg-mime"_s, QStringList{u"default"_s, name} + types);
+    if (tool.waitForFinished(10'000) && tool.exitStatus() == QProcess::NormalExit && tool.exitCode() == 0)
+        return std::nullopt;
+    const QString told = QString::fromUtf8(tool.readAllStandardError()).trimmed();
+    return u"xdg-mime: "_s + (told.isEmpty() ? tool.errorString() : told);
 }
 
 bool Desktop::isInstalled() {
@@ -79,9 +111,5 @@ std::optional<QString> Desktop::setStartsAtLogin(bool on) {
     QByteArray text;
     for (const QByteArray& line : entry.readAll().trimmed().split('\n'))
         text += (line.startsWith("Exec=") ? "Exec=" + quotedProgram() : line) + '\n';
-    QDir().mkpath(folder);
-    QSaveFile file(path);
-    if (file.open(QIODevice::WriteOnly) && file.write(text) == text.size() && file.commit())
-        return std::nullopt;
-    return file.errorString();
+    return writeEntry(folder, entryName(), text);
 }

@@ -14,6 +14,10 @@ bool open(const QUrl& url);
 // Shows these files and folders in the file manager, selected. Waits for it: not for the main thread.
 void show(const QStringList& paths);
 
+// From now on the desktop opens addresses with these schemes in this program, wherever it lies. Gives the
+// reason when that fails. Not for the main thread.
+std::optional<QString> takeAddresses(const QStringList& schemes);
+
 // Whether the program itself was installed, and not started from where it was built.
 bool isInstalled();
 

@@ -150,6 +150,7 @@ public:
         packetDuration = av_rescale_q(1, av_inv_q(encoder->framerate), from.time_base);
         encoder->gop_size = std::max(1, int(av_q2d(encoder->framerate) + 0.5));  // quick to scrub
         encoder->max_b_frames = 0;
+        encoder->thread_count = 0;  // as many as there are processors; else it is one
 
         // The colours' names. A look-up table ends in those of HD.
         AVFrame probe{};

@@ -5,11 +5,6 @@
 //
 // The proxy fits into that size. An empty text stands for no timecode. The last folder holds the look-up
 // table as "lut.cube"; an empty text stands for none. Descriptor 3 is the file to write.
-#include <sched.h>
-#include <sys/resource.h>
-#include <sys/syscall.h>
-#include <unistd.h>
-
 #include <cstdlib>
 #include <cstring>
 #include <iostream>
@@ -17,23 +12,12 @@
 #include "MediaHelper/HelperStatus.h"
 #include "MediaHelper/Limits.h"
 #include "MediaHelper/MediaFile.h"
+#include "Platform/StepBack.h"
 #include "Proxy.h"
 
 extern "C" {
 #include <libavutil/log.h>
 }
-
-namespace {
-
-void stepBack() {
-    const sched_param none{};
-    sched_setscheduler(0, SCHED_IDLE, &none);
-    setpriority(PRIO_PROCESS, 0, 19);
-    constexpr int ofProcess = 1, idle = 3 << 13;
-    syscall(SYS_ioprio_set, ofProcess, 0, idle);
-}
-
-}  // namespace
 
 // The HEVC encoder keeps some memory, and the leak sanitizer would call that a failure.
 extern "C" const char* __lsan_default_suppressions() {
@@ -47,8 +31,7 @@ int main(int argc, char** argv) {
     }
     endWithApplication();
     limitMemory(12);
-    if (!std::getenv("VASTERLINE_TESTS"))
-        stepBack();  // tests keep every core busy, and nothing would be left
+    stepBack();
     av_log_set_level(AV_LOG_QUIET);
     try {
         makeProxy({.clip = argv[1],

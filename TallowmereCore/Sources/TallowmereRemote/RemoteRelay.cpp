@@ -74,7 +74,7 @@ std::optional<HTTPRequest> RemoteRelay::request(const Command& command, const Re
 // Two loops from one start to its stop. They own all that they use, since they may outlive the relay.
 class RemoteRelay::Session {
 public:
-    Session(const RemoteRelay& relay, std::function<void(const QString&)> report)
+    Session(const RemoteRelay& relay, std::function<void(const LText&)> report)
         : router(relay.router),
           server(relay.server),
           token(relay.token),
@@ -123,7 +123,7 @@ private:
     }
 
     void end() {
-        report(RL(u"Konto: Mac nicht verknüpft"_s, u"Account: Mac not linked"_s));
+        report(text("Konto: Mac nicht verknüpft", "Account: Mac not linked"));
         stop(false);
     }
 
@@ -147,14 +147,14 @@ private:
                     if (status >= 200 && status < 300) {
                         known = version;
                         told = Clock::now();
-                        report(RL(u"verbunden"_s, u"connected"_s));
+                        report(text("verbunden", "connected"));
                     } else {
-                        report(RL(text("Konto-Server antwortet %1, versuche erneut",
-                                       "Account server answers %1, retrying", status)));
+                        report(text("Konto-Server antwortet %1, versuche erneut",
+                                    "Account server answers %1, retrying", status));
                     }
                 }
             } catch (const std::exception&) {
-                if (isRunning()) report(RL(u"offline, versuche erneut"_s, u"offline, retrying"_s));
+                if (isRunning()) report(text("offline, versuche erneut", "offline, retrying"));
             }
             pause(1s);
         }
@@ -232,7 +232,7 @@ private:
     const QUrl server;
     const std::function<std::optional<QString>()> token;
     const HTTPClient client;
-    const std::function<void(const QString&)> report;
+    const std::function<void(const LText&)> report;
     const std::shared_ptr<CancelToken> over = std::make_shared<CancelToken>();  // ends what is under way
 
     mutable std::mutex lock;  // guards what follows
@@ -255,21 +255,20 @@ bool RemoteRelay::isRunning() const {
 
 void RemoteRelay::start() {
     if (isRunning()) return;
-    session =
-        std::make_shared<Session>(*this, [self = QPointer(this), number = ++starts](const QString& text) {
-            MainThread::post([self, number, text] {
-                // What an earlier session tells is no longer true.
-                if (!self || !self->session || self->starts != number || self->status_ == text) return;
-                self->status_ = text;
-                emit self->changed();
-            });
+    session = std::make_shared<Session>(*this, [self = QPointer(this), number = ++starts](const LText& text) {
+        MainThread::post([self, number, text] {
+            // What an earlier session tells is no longer true.
+            if (!self || !self->session || self->starts != number || self->status_ == text) return;
+            self->status_ = text;
+            emit self->changed();
         });
+    });
     Session::run(session);
 }
 
 void RemoteRelay::stop(bool notify) {
     if (session) session->stop(notify);
     session.reset();
-    status_.clear();
+    status_.reset();
     emit changed();
 }

@@ -21,8 +21,8 @@ public:
     void stop(bool notify);
     bool isRunning() const;  // ends by itself when the account doesn't know this computer any longer
 
-    // A few words for the user; empty before there is anything to tell.
-    const QString& status() const { return status_; }
+    // A few words for the user, once there is anything to tell.
+    const std::optional<LText>& status() const { return status_; }
 
     struct Command {
         QString id;
@@ -54,5 +54,5 @@ private:
     const HTTPClient client;
     std::shared_ptr<Session> session;  // since the last start
     int starts = 0;
-    QString status_;
+    std::optional<LText> status_;
 };

@@ -10,7 +10,6 @@
 #include <QPointer>
 
 #include "Support/MainThread.h"
-#include "TallowmereRemote/LocalAddresses.h"
 #include "TallowmereRemote/LocalNetworkPolicy.h"
 #include "TallowmereRemote/RemoteConnection.h"
 
@@ -53,12 +52,12 @@ quint16 portOf(int socket) {
     return ntohs(reinterpret_cast<sockaddr_in&>(address).sin_port);  // at the same place in both families
 }
 
-QString describe(int error, quint16 port) {
+LText describe(int error, quint16 port) {
     const QString reason = QString::fromLocal8Bit(strerror(error));
-    return RL(error == EADDRINUSE
-                  ? text("Port %1 ist schon belegt. Läuft Vasterline zweimal?",
-                         "Port %1 is already in use. Is Vasterline running twice?", port)
-                  : text("Server konnte nicht starten: %1", "Server could not start: %1", reason));
+    return error == EADDRINUSE
+               ? text("Port %1 ist schon belegt. Läuft Vasterline zweimal?",
+                      "Port %1 is already in use. Is Vasterline running twice?", port)
+               : text("Server konnte nicht starten: %1", "Server could not start: %1", reason);
 }
 
 // No phone may end the program, which may be copying a card: not even when there is no memory left for it.
@@ -201,8 +200,7 @@ void RemoteServer::rotateToken(const QString& token) {
     if (listener) listener->closeAll();
 }
 
-QList<QUrl> RemoteServer::pairingURLs() const {
-    QStringList hosts = LocalAddresses::current();
+QList<QUrl> RemoteServer::pairingURLs(QStringList hosts) const {
     if (!localHost.isEmpty()) hosts << localHost;
     const quint16 port = status_.kind == Status::Kind::running ? status_.port : configuration.port;
     QList<QUrl> links;

@@ -4,6 +4,7 @@
 
 #include "Platform/ServiceAnnouncement.h"
 #include "Support/Observable.h"
+#include "TallowmereRemote/LocalAddresses.h"
 #include "TallowmereRemote/RemoteRouter.h"
 
 // Serves phones in the local network. Lives on the main thread and never waits for a request there: one may
@@ -20,7 +21,7 @@ public:
         enum class Kind { stopped, running, failed };
         Kind kind = Kind::stopped;
         quint16 port = 0;  // when running
-        QString message;   // when failed, for the user
+        LText message;     // when failed, for the user
         bool operator==(const Status&) const = default;
     };
 
@@ -35,9 +36,9 @@ public:
     // A new access token: every phone is out at once.
     void rotateToken(const QString& token);
 
-    // The links that pair a phone, the likeliest first. They may change when the status does. They hold the
-    // token: never log them.
-    QList<QUrl> pairingURLs() const;
+    // The links that pair a phone, the likeliest first. They change with the network, and may when the status
+    // does. They hold the token: never log them.
+    QList<QUrl> pairingURLs(QStringList addresses = LocalAddresses::current()) const;
 
 private:
     class Listener;

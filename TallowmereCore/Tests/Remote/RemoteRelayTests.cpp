@@ -62,6 +62,7 @@ protected:
             return holds();
         });
     }
+    QString status() const { return relay.status().value_or(LText()).en; }
     QByteArray answer(const QString& id) {
         return QByteArray::fromBase64(
             QByteArray::fromStdString(account.results()[id]["bodyBase64"].get<std::string>()));
@@ -78,7 +79,7 @@ protected:
 
 TEST_F(RemoteRelayTest, followsAndSteersFromAnywhere) {
     relay.start();
-    EXPECT_TRUE(soon([&] { return relay.status() == "connected"_L1; })) << relay.status().toStdString();
+    EXPECT_TRUE(soon([&] { return status() == "connected"_L1; })) << status().toStdString();
     EXPECT_TRUE(account.states().value(0)["state"]["serverTime"].is_number());
     day->setAutomatik(false);
     const QString id = day->insert({.name = u"A001"_s, .camera = u"A"_s});
@@ -108,7 +109,7 @@ TEST_F(RemoteRelayTest, followsAndSteersFromAnywhere) {
 TEST_F(RemoteRelayTest, switchedOffIsOff) {
     relay.stop(true);
     relay.start();
-    EXPECT_TRUE(soon([&] { return relay.status() == "connected"_L1; }));
+    EXPECT_TRUE(soon([&] { return status() == "connected"_L1; }));
     relay.stop(true);
     EXPECT_FALSE(relay.isRunning());
     account.sendCommand({{"id", "1"}, {"method", "GET"}, {"path", "api/state"}});
@@ -122,14 +123,14 @@ TEST_F(RemoteRelayTest, switchedOffIsOff) {
 
 TEST_F(RemoteRelayTest, saysThatTheAccountIsGone) {
     relay.start();
-    EXPECT_TRUE(soon([&] { return relay.status() == "connected"_L1; }));
+    EXPECT_TRUE(soon([&] { return status() == "connected"_L1; }));
     account.answerNext(u"api/v1/devices/self/state"_s, {.status = 503});
     day->setAutomatik(false);
-    EXPECT_TRUE(soon([&] { return relay.status() == "Account server answers 503, retrying"_L1; }));
-    EXPECT_TRUE(soon([&] { return relay.status() == "connected"_L1; }));
+    EXPECT_TRUE(soon([&] { return status() == "Account server answers 503, retrying"_L1; }));
+    EXPECT_TRUE(soon([&] { return status() == "connected"_L1; }));
     account.removeDevices();
     account.sendCommand({{"id", "1"}, {"method", "GET"}, {"path", "api/state"}});  // ends the poll
-    EXPECT_TRUE(soon([&] { return relay.status() == "Account: Mac not linked"_L1; }));
+    EXPECT_TRUE(soon([&] { return status() == "Account: Mac not linked"_L1; }));
     EXPECT_FALSE(relay.isRunning());
 }
 

@@ -186,7 +186,7 @@ TEST_F(RemoteServerTest, stoppingWaitsForNobodyAndItStartsAgain) {
 
     RemoteServer second(router, {.port = port, .serviceName = {}});
     second.start();
-    EXPECT_EQ(second.status().message,
+    EXPECT_EQ(second.status().message.en,
               u"Port %1 is already in use. Is Vasterline running twice?"_s.arg(port));
     const auto start = std::chrono::steady_clock::now();
     first.stop();

@@ -40,7 +40,10 @@ struct PhoneList {
     JSON_FIELDS(PhoneList, phones)
 };
 
+// Made when it is first needed.
 QString knownDevice() {
+    static std::mutex lock;
+    const std::lock_guard guard(lock);
     const QString key = u"account.deviceID"_s;
     if (const auto known = Preferences::string(key)) return *known;
     const QString created = QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
@@ -104,13 +107,14 @@ std::optional<QUrl> AccountClient::defaultServer() {
 }
 
 AccountClient::AccountClient(std::optional<QUrl> baseURL, HTTPClient http, std::unique_ptr<TokenStore> store)
-    : http(std::move(http)),
-      deviceID_(knownDevice()),
-      tokens(std::move(store)),
-      baseURL_(std::move(baseURL)) {}
+    : http(std::move(http)), tokens(std::move(store)), baseURL_(std::move(baseURL)) {}
 
 void AccountClient::stop() {
     stopped->cancel();
+}
+
+QString AccountClient::deviceID() const {
+    return knownDevice();
 }
 
 std::optional<QUrl> AccountClient::baseURL() const {
@@ -187,7 +191,7 @@ std::optional<QUrl> AccountClient::beginLink(const QString& macName) {
     pendingVerifier = verifier;
     pendingCheckCode = checkCode(challenge);
     const QUrl page = HTTPClient::below(
-        *baseURL_, u"link"_s, {{u"device"_s, deviceID_}, {u"name"_s, macName}, {u"challenge"_s, challenge}});
+        *baseURL_, u"link"_s, {{u"device"_s, deviceID()}, {u"name"_s, macName}, {u"challenge"_s, challenge}});
     return page.isValid() ? std::optional(page) : std::nullopt;
 }
 
@@ -197,8 +201,7 @@ std::optional<QString> AccountClient::linkCheckCode() const {
 }
 
 std::optional<QString> AccountClient::linkCode(const QUrl& url) {
-    if (url.scheme() != u"vasterline" && url.scheme() != u"tallowmere") return std::nullopt;
-    if (url.host() != u"linked") return std::nullopt;
+    if (!schemes.contains(url.scheme()) || url.host() != u"linked") return std::nullopt;
     const QString code = QUrlQuery(url).queryItemValue(u"code"_s, QUrl::FullyDecoded);
     return code.isEmpty() ? std::nullopt : std::optional(code);
 }
@@ -213,7 +216,7 @@ void AccountClient::finishLink(const QString& code) {
         throw AccountError::server(400, text(u"Verknüpfung bitte in der App neu starten."_s,
                                              u"Please start linking again in the app."_s));
     auto made = request("POST", u"api/v1/devices/token"_s);
-    setJSON(made, jsonText(toJSON(TokenRequest{code, *verifier, deviceID_}), false));
+    setJSON(made, jsonText(toJSON(TokenRequest{code, *verifier, deviceID()}), false));
     const auto answer = fromJSON<TokenAnswer>(parseJSON(send(made)));
     tokens.set(answer.deviceToken);
     if (answer.email)

@@ -34,6 +34,9 @@ public:
     static constexpr qint64 uploadLimit = 30 * 1024 * 1024;
     static constexpr qint64 mailAttachmentLimit = 20 * 1024 * 1024;
 
+    // Of the addresses by which the browser comes back to the application.
+    static inline const QStringList schemes{u"vasterline"_s, u"tallowmere"_s};
+
     // The server that the user has set (preference "account.server"). As shipped there is none.
     static std::optional<QUrl> defaultServer();
 
@@ -45,7 +48,7 @@ public:
 
     std::optional<QUrl> baseURL() const;
     void setBaseURL(const std::optional<QUrl>& url);
-    QString deviceID() const { return deviceID_; }
+    QString deviceID() const;
 
     // The secret by which the server knows this computer; none when it is not linked. The main thread does
     // not wait for the keyring: it gets what is known, and the observer is called once there is more.
@@ -77,6 +80,8 @@ public:
     QList<Phone> phones();
     void removePhone(const std::optional<QString>& id);  // none: all of them
 
+    const HTTPClient& client() const { return http; }  // for whoever else talks to this server
+
     static QString checkCode(const QString& challenge);
     static QByteArray pushBody(PushKind kind, const QString& title, const QString& body, const QString& tag,
                                Date at);
@@ -87,7 +92,6 @@ private:
     QByteArray send(const HTTPClient::Request& request);
 
     const HTTPClient http;
-    const QString deviceID_;
     const std::shared_ptr<CancelToken> stopped = std::make_shared<CancelToken>();
     TokenCache tokens;
 

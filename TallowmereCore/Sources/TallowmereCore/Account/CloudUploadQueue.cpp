@@ -81,6 +81,10 @@ void CloudUploadQueue::process() {
     queue.async([this] { run(); });
 }
 
+void CloudUploadQueue::flush() {
+    saver.flush();
+}
+
 void CloudUploadQueue::run() {
     for (bool again = true; again;) {
         {

@@ -27,6 +27,7 @@ public:
     qsizetype waiting() const;
     void add(const QString& file, const QString& path);
     void process();
+    void flush();  // waits until the file holds what waits
 
 private:
     void run();

@@ -35,7 +35,7 @@ QString TokenStore::serviceName(const std::optional<QString>& program, const std
 }
 
 Reading TokenStore::read() {
-    if (Preferences::boolean(distrustKey()).value_or(false)) {
+    if (isDistrusted()) {
         // That stays noted until another token is stored: whoever linked an account meanwhile has to sign in
         // again.
         removeFrom(service);
@@ -73,6 +73,10 @@ void TokenStore::remove() {
 
 void TokenStore::distrust() {
     Preferences::set(distrustKey(), true);
+}
+
+bool TokenStore::isDistrusted() const {
+    return Preferences::boolean(distrustKey()).value_or(false);
 }
 
 QString TokenStore::distrustKey() const {

@@ -25,6 +25,7 @@ public:
 
     // From now on the stored token does not count, whatever happens before the next call. Any thread.
     void distrust();
+    bool isDistrusted() const;
 
     static QString serviceName(const std::optional<QString>& program, const std::optional<QString>& team);
 

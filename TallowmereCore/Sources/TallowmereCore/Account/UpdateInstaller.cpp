@@ -131,6 +131,10 @@ std::optional<QString> UpdateInstaller::teamID(const QString& folder) {
     return Release::signer(folder);
 }
 
+bool UpdateInstaller::canReplace(const QString& installed) {
+    return teamID(installed) && access(QFile::encodeName(Paths::parent(installed)).constData(), W_OK) == 0;
+}
+
 UpdateInstaller::Image UpdateInstaller::download(const UpdateCheck::Info& info, const HTTPClient& http,
                                                  const std::shared_ptr<const CancelToken>& cancel) {
     const auto url = info.downloadURL();
@@ -164,8 +168,7 @@ QString UpdateInstaller::stage(const QString& image, const QString& installed, c
                                const std::optional<QString>& currentBuild) {
     const QString place = Paths::parent(installed);
     const auto team = teamID(installed);
-    if (!team || access(QFile::encodeName(place).constData(), W_OK) != 0)
-        throw Failure(Reason::notWritable, both(place));
+    if (!team || !canReplace(installed)) throw Failure(Reason::notWritable, both(place));
 
     removeLeftOvers(place);
     const auto unpacked = privateFolder(place + u'/' + unpackedPrefix);

@@ -43,6 +43,9 @@ QString installedFolder();
 // Who signed a release folder, as a text that tells one maker from another; none when nobody did.
 std::optional<QString> teamID(const QString& folder);
 
+// Whether the folder can be renewed at all: not that of a package, nor one that nobody has signed.
+bool canReplace(const QString& installed);
+
 // A checked download, deleted with the object.
 struct Image {
     std::unique_ptr<QTemporaryDir> folder;

@@ -147,8 +147,10 @@ TrafficLight AutomationController::worstStatus() const {
     TrafficLight worst = TrafficLight::idle;
     bool isAllSafe = true;
     for (const CardItemPtr& card : items()) {
+        const CardState& state = card->state();
+        const bool isLeftOut = state.stage == PipelineStage::cancelled && mayHoldMoreThanItsBackup(state);
         worst = std::max(worst, levelOf(card));
-        isAllSafe = isAllSafe && (card->state().isFinished() || card->state().alreadySafe());
+        isAllSafe = isAllSafe && ((state.isFinished() && !isLeftOut) || state.alreadySafe());
     }
     // Nobody shall read "all is safe" while a card is not.
     return worst == TrafficLight::safe && !isAllSafe ? TrafficLight::idle : worst;
@@ -174,6 +176,10 @@ void AutomationController::setCountdownSeconds(qint64 seconds) {
 
 bool AutomationController::blockedByDataLoss() const {
     return d->preparation.isBlockedByDataLoss();
+}
+
+LText AutomationController::dataLossNote() {
+    return CardPreparation::dataLossNote();
 }
 
 bool AutomationController::dataLossAccepted() const {

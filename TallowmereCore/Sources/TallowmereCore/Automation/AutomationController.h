@@ -41,6 +41,7 @@ public:
     void setCountdownSeconds(qint64 seconds);
     // The history or the projects were lost, and nobody has said yet to copy all the same.
     bool blockedByDataLoss() const;
+    static LText dataLossNote();  // what a card says that is not started for it
     bool dataLossAccepted() const;
     void setDataLossAccepted(bool accepted);
 

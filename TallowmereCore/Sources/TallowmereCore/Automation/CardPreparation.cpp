@@ -45,6 +45,11 @@ bool CardPreparation::isBlockedByDataLoss() const {
     return JSONStore::essentialDataLost() && !dataLossAccepted;
 }
 
+LText CardPreparation::dataLossNote() {
+    return text("Verlauf oder Projekte waren beschädigt. Bitte oben entscheiden, bevor kopiert wird.",
+                "History or projects were damaged. Please decide at the top before copying.");
+}
+
 void CardPreparation::prepare(const CardItemPtr& card) {
     if (card->state().isRunning()) return;
     const auto project = board.context->projects->active();
@@ -250,10 +255,7 @@ void CardPreparation::start(const CardItemPtr& card) {
     if (isLost || (!state.allowDuplicate && (hasCopies(state) || state.checkingExisting))) {
         board.change(card, [&](CardState& state) {
             state.countdownStopped = true;
-            if (isLost)
-                state.message = text(
-                    "Verlauf oder Projekte waren beschädigt. Bitte oben entscheiden, bevor kopiert wird.",
-                    "History or projects were damaged. Please decide at the top before copying.");
+            if (isLost) state.message = dataLossNote();
         });
         return;
     }

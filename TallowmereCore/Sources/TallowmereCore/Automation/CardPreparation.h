@@ -25,6 +25,7 @@ public:
     bool automationOn = true;
     bool dataLossAccepted = false;
     bool isBlockedByDataLoss() const;
+    static LText dataLossNote();
 
     std::function<void(const CardItemPtr&, const QList<Issue>&)> onBlocked;
 

@@ -144,22 +144,29 @@ std::optional<Date> damagedAt(const VerifiedCopy& copy, const QMap<QString, quin
 
 struct History::Snapshot {
     HistoryData data;
+    quint64 revision = 0;
 
-    // The verified records of each card volume, by place in the list. Made when somebody first asks.
-    const QHash<QString, QList<qsizetype>>& verifiedByCard() const {
+    // By place in the list.
+    struct Index {
+        QHash<QUuid, qsizetype> byID;
+        QHash<QString, QList<qsizetype>> verifiedByCard;  // the verified records of each card volume
+    };
+    // Made when somebody first asks.
+    const Index& index() const {
         std::call_once(indexed, [this] {
             for (qsizetype i = 0; i < data.cards.size(); ++i) {
                 const CardRecord& card = data.cards[i];
+                if (!places.byID.contains(card.id)) places.byID.insert(card.id, i);
                 if (card.cardVolumeUUID && card.status == CardStatus::verified && !card.copies.isEmpty())
-                    index[*card.cardVolumeUUID].append(i);
+                    places.verifiedByCard[*card.cardVolumeUUID].append(i);
             }
         });
-        return index;
+        return places;
     }
 
 private:
     mutable std::once_flag indexed;
-    mutable QHash<QString, QList<qsizetype>> index;
+    mutable Index places;
 };
 
 History::History(const QString& path, std::function<void(const QList<QString>&)> noteCards)
@@ -182,6 +189,10 @@ std::shared_ptr<const History::Snapshot> History::snapshot() const {
     return current;
 }
 
+quint64 History::revision() const {
+    return snapshot()->revision;
+}
+
 HistoryData History::data() const {
     return snapshot()->data;
 }
@@ -200,9 +211,9 @@ QList<CardRecord> History::cards(const QUuid& project) const {
 
 std::optional<CardRecord> History::record(const QUuid& id) const {
     const auto state = snapshot();
-    for (const CardRecord& card : state->data.cards)
-        if (card.id == id) return card;
-    return std::nullopt;
+    const auto& places = state->index().byID;
+    const auto place = places.constFind(id);
+    return place == places.constEnd() ? std::nullopt : std::optional(state->data.cards[*place]);
 }
 
 QSet<QString> History::usedRolls(const QUuid& project) const {
@@ -244,7 +255,7 @@ std::optional<CardRecord> History::laterBackup(const CardRecord& record) const {
     const bool stopped = record.status == CardStatus::partial || record.status == CardStatus::failed;
     if (!stopped || !record.isUnfinishedCopy() || !record.cardVolumeUUID) return std::nullopt;
     const auto state = snapshot();
-    const QList<qsizetype> places = state->verifiedByCard().value(*record.cardVolumeUUID);
+    const QList<qsizetype> places = state->index().verifiedByCard.value(*record.cardVolumeUUID);
     for (auto place = places.crbegin(); place != places.crend(); ++place) {
         const CardRecord& candidate = state->data.cards[*place];
         if (candidate.projectID != record.projectID || candidate.id == record.id) continue;
@@ -294,6 +305,7 @@ void History::update(const std::function<void(HistoryData&)>& change) {
         const std::lock_guard guard(lock);
         const auto next = std::make_shared<Snapshot>();
         next->data = current->data;
+        next->revision = current->revision + 1;
         change(next->data);
         current = next;
     }

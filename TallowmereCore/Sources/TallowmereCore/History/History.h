@@ -18,6 +18,7 @@ public:
     // `noteCards` learns the volume UUIDs of all cards, so that no card is ever offered as a backup drive.
     explicit History(const QString& path, std::function<void(const QList<QString>&)> noteCards = nullptr);
 
+    quint64 revision() const;  // another one after every change
     HistoryData data() const;
     QList<CardRecord> cards() const;
     QList<CardRecord> cards(const QUuid& project) const;

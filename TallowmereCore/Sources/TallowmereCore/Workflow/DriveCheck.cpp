@@ -39,6 +39,8 @@ public:
             }
         } catch (const TMError& error) {
             if (!error.isCancelled()) note(reason(error));
+        } catch (const std::exception& error) {
+            note(errorText(error));
         }
         result.isStopped = cancel->isCancelled();
         return result;

@@ -19,7 +19,7 @@ int main(int argc, char** argv) {
     RemoteServer server(router);
     QObject::connect(&server, &RemoteServer::changed, [&] {
         if (server.status().kind == RemoteServer::Status::Kind::failed)
-            std::printf("%s\n", qPrintable(server.status().message));
+            std::printf("%s\n", qPrintable(RL(server.status().message)));
         for (const QUrl& link : server.pairingURLs()) std::printf("%s\n", link.toEncoded().constData());
         std::fflush(stdout);
     });

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "Account/UpdateCheck.h"
+#include "Model/AppMessage.h"
+#include "Model/Notifier.h"
+
+// Finds newer versions of the application, loads one when the user wants it, and lets it take the place of
+// the running one when nothing is copied.
+class Updates : public Observable {
+    Q_OBJECT
+public:
+    enum class Occasion { start, timer, user };  // why it is looked for a newer version
+    struct Stage {
+        enum Kind { idle, downloading, ready, failed } kind = idle;
+        QString folder;  // ready: the checked new version
+        LText failure;
+        bool operator==(const Stage&) const = default;
+    };
+
+    Updates(AppMessage& message, Notifier& notifier, std::function<bool()> copiesBusy);
+    ~Updates() override;
+
+    void start();  // once, with the application: tells whether an update worked, and looks for the next one
+    void check(Occasion occasion);
+    void download();
+    void install();
+    void dismiss();  // this version is not offered any more, unless the user asks
+
+    const std::optional<UpdateCheck::Info>& update() const { return update_; }
+    const Stage& stage() const { return stage_; }
+    bool isDismissed() const;
+    bool canInstall() const { return canInstall_; }  // else it has to be loaded in the browser
+
+    // The sheet about the new version: whether it should be open, and whether the user waits for it.
+    bool wantsSheet() const { return wantsSheet_; }
+    bool isSheetAskedFor() const { return isSheetAskedFor_; }
+    void openSheet();
+    void closeSheet();
+
+signals:
+    void quitRequested();  // the new version waits for the end of the program
+
+private:
+    struct Answer {
+        std::optional<UpdateCheck::Info> update;
+        bool canInstall = false;
+    };
+    void tellResult();
+    void take(const Answer& answer, Occasion occasion);
+    void announce(Occasion occasion);
+    void setStage(const Stage& stage);
+    void showSheet(bool isAskedFor);
+    void quitForSwap();
+    void forgetSwap();
+    bool isKept() const { return stage_.kind == Stage::downloading || stage_.kind == Stage::ready; }
+
+    AppMessage& message;
+    Notifier& notifier;
+    const std::function<bool()> copiesBusy;
+    const std::shared_ptr<CancelToken> stopped = std::make_shared<CancelToken>();
+    std::optional<UpdateCheck::Info> update_;
+    Stage stage_;
+    bool canInstall_ = false;
+    bool wantsSheet_ = false, isSheetAskedFor_ = false;
+    bool isSwapping = false;  // a script waits for the end of the program
+};

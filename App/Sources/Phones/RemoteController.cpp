@@ -1,0 +1,176 @@
+#include "Phones/RemoteController.h"
+
+#include "Automation/TestProfile.h"
+#include "Platform/Preferences.h"
+#include "Support/InBackground.h"
+#include "Support/ScreenshotDemo.h"
+#include "TallowmereRemote/LocalAddresses.h"
+
+namespace {
+
+const QString enabledKey = u"remote.enabled"_s;
+const QString controlKey = u"remote.allowControl"_s;
+const QString browseKey = u"remote.allowBrowse"_s;
+const QString anywhereKey = u"remote.fromAnywhere"_s;
+const QString pushKey = u"remote.push"_s;
+
+}  // namespace
+
+RemoteController::Network RemoteController::Network::usual() {
+    if (!TestProfile::isOn()) return {};
+    // The phone of a test is this computer.
+    return {.server = {.port = *TestProfile::remotePort(), .serviceName = u"Vasterline Test"_s},
+            .addresses = [] { return QStringList{u"127.0.0.1"_s}; }};
+}
+
+RemoteController::RemoteController(std::shared_ptr<RemoteBackend> backend,
+                                   std::shared_ptr<AccountClient> account, Network network)
+    : backend(std::move(backend)),
+      account(account),
+      network(std::move(network)),
+      tokens(TestProfile::isOn() || ScreenshotDemo::isOn() ? u"vasterline.phones.test"_s
+                                                           : u"vasterline.phones"_s),
+      pairing(account, [this] { return fromAnywhere() && hasAccount(); }) {
+    connect(&pairing, &Observable::changed, this, &Observable::changed);
+}
+
+bool RemoteController::enabled() const {
+    return Preferences::boolean(enabledKey).value_or(false);
+}
+
+void RemoteController::setEnabled(bool on) {
+    Preferences::set(enabledKey, on);
+    apply();
+}
+
+bool RemoteController::allowControl() const {
+    return Preferences::boolean(controlKey).value_or(true);
+}
+
+void RemoteController::setAllowControl(bool on) {
+    Preferences::set(controlKey, on);
+    updateOptions();
+}
+
+bool RemoteController::allowBrowse() const {
+    return Preferences::boolean(browseKey).value_or(true);
+}
+
+void RemoteController::setAllowBrowse(bool on) {
+    Preferences::set(browseKey, on);
+    updateOptions();
+}
+
+bool RemoteController::fromAnywhere() const {
+    return Preferences::boolean(anywhereKey).value_or(false);
+}
+
+void RemoteController::setFromAnywhere(bool on) {
+    Preferences::set(anywhereKey, on);
+    apply();
+    if (!on) pairing.stop();
+    pairing.load();
+}
+
+bool RemoteController::pushOn() const {
+    return Preferences::boolean(pushKey).value_or(true);
+}
+
+void RemoteController::setPushOn(bool on) {
+    Preferences::set(pushKey, on);
+    emit changed();
+}
+
+void RemoteController::apply() {
+    applyServer();
+    applyRelay();
+    emit changed();
+}
+
+void RemoteController::accountChanged() {
+    pairing.forget();
+    apply();
+    pairing.load();
+}
+
+std::optional<RemoteServer::Status> RemoteController::status() const {
+    if (server) return server->status();
+    return isLoading ? std::nullopt : std::optional(RemoteServer::Status());
+}
+
+void RemoteController::applyServer() {
+    if (!enabled()) {
+        server.reset();
+        serverRouter.reset();
+        urls_.reset();
+        return;
+    }
+    if (server || isLoading) return;
+    if (!token) {
+        isLoading = true;
+        tokens.load([self = QPointer(this)](const QString& stored) {
+            if (!self) return;
+            self->isLoading = false;
+            if (!self->token) self->token = stored;
+            self->apply();
+        });
+        return;
+    }
+    serverRouter = makeRouter(*token);
+    server = std::make_unique<RemoteServer>(serverRouter, network.server);
+    connect(server.get(), &Observable::changed, this, [this] {
+        refreshURLs();
+        emit changed();
+    });
+    server->start();
+}
+
+void RemoteController::applyRelay() {
+    const auto address = account->baseURL();
+    const bool isWanted = fromAnywhere() && hasAccount() && address;
+    // One that has ended, since the account did not know this computer, does not come back by itself.
+    if (relay && (!isWanted || !relay->isRunning())) {
+        relay->stop(!isWanted);
+        relay.reset();
+        relayRouter.reset();
+    }
+    if (!isWanted || relay) return;
+    relayRouter = makeRouter(RemoteAuth::generateToken());
+    relay = std::make_unique<RemoteRelay>(
+        relayRouter, *address, [account = account] { return account->token(); }, account->client());
+    connect(relay.get(), &Observable::changed, this, &Observable::changed);
+    relay->start();
+}
+
+std::shared_ptr<RemoteRouter> RemoteController::makeRouter(const QString& token) const {
+    const RemoteRouter::Options options{.allowControl = allowControl(), .allowBrowse = allowBrowse()};
+    return std::make_shared<RemoteRouter>(backend, RemoteAuth{token}, options);
+}
+
+void RemoteController::updateOptions() {
+    for (const auto& router : {serverRouter, relayRouter}) {
+        if (!router) continue;
+        RemoteRouter::Options options = router->options();
+        options.allowControl = allowControl();
+        options.allowBrowse = allowBrowse();
+        router->setOptions(options);
+    }
+    emit changed();
+}
+
+void RemoteController::refreshURLs() {
+    inBackground(this, network.addresses, [this](const QStringList& addresses) {
+        const bool isRunning = server && server->status().kind == RemoteServer::Status::Kind::running;
+        const auto links = isRunning ? std::optional(server->pairingURLs(addresses)) : std::nullopt;
+        if (std::exchange(urls_, links) != links) emit changed();
+    });
+}
+
+void RemoteController::newToken() {
+    token = RemoteAuth::generateToken();
+    tokens.replace(*token);
+    if (server) server->rotateToken(*token);
+    urls_.reset();  // the old ones lead nowhere
+    refreshURLs();
+    emit changed();
+}

@@ -1,0 +1,51 @@
+#include "Drives/LiveDrivesPage.h"
+
+#include <gtest/gtest.h>
+
+#include "Automation/TestProfile.h"
+#include "Files/AppPaths.h"
+#include "Kit/Eventually.h"
+#include "Kit/TestFolder.h"
+
+namespace {
+
+class LiveDrivesPageTests : public testing::Test {
+protected:
+    LiveDrivesPageTests() { TestProfile::setDirectory(TestFolder::path()); }
+    ~LiveDrivesPageTests() override {
+        TestProfile::setDirectory(std::nullopt);
+        AppPaths::setOverride(std::nullopt);
+    }
+
+    static bool shows(const QWidget& page, const QString& text) {
+        const auto labels = page.findChildren<QLabel*>();
+        return std::ranges::any_of(labels, [&](const QLabel* label) { return label->text() == text; });
+    }
+};
+
+}  // namespace
+
+TEST_F(LiveDrivesPageTests, BeginsAnewButKeepsWhatEndedWhileItWasClosed) {
+    AppModel model;
+    model.drives.showScreenshotDemo({{.mountPath = "/media/A", .name = "A", .uuid = "A"}});
+    model.select(SidebarItem::drives);
+    LiveDrivesPage page(model);
+    page.show();
+    emit model.changed();
+    const auto* tick = page.findChild<DriveCheckRow*>()->findChild<QCheckBox*>();
+    emit page.findChild<DriveCheckRow*>()->ticked(true);
+    EXPECT_TRUE(tick->isChecked());
+    model.thirdCopy.say("seen");
+    ASSERT_TRUE(happens([&] { return shows(page, "seen"); }));
+
+    page.hide();
+    model.select(SidebarItem::today);
+    model.thirdCopy.run([](const LongWork::Tell&, const auto&) { return QString("news"); });
+    EXPECT_TRUE(model.backgroundWork.isRunning());
+    ASSERT_TRUE(happens([&] { return !model.thirdCopy.isRunning(); }));
+    model.select(SidebarItem::drives);
+    page.show();
+    EXPECT_FALSE(tick->isChecked());
+    EXPECT_TRUE(shows(page, "news"));
+    EXPECT_FALSE(shows(page, "seen"));
+}

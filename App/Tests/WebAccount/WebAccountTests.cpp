@@ -1,0 +1,200 @@
+#include "Model/WebAccount.h"
+
+#include <gtest/gtest.h>
+
+#include <QDesktopServices>
+#include <QFile>
+
+#include "Automation/TestProfile.h"
+#include "Files/AppPaths.h"
+#include "Kit/AccountServer.h"
+#include "Kit/Eventually.h"
+#include "Kit/Keyring.h"
+#include "Kit/TestFiles.h"
+#include "Kit/TestFolder.h"
+#include "Platform/Preferences.h"
+#include "Support/TimedCall.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class Browser : public QObject {
+    Q_OBJECT
+public:
+    QUrl page;
+public slots:
+    void open(const QUrl& url) { page = url; }
+};
+
+class WebAccountTests : public testing::Test {
+protected:
+    WebAccountTests() {
+        TestProfile::setDirectory(TestFolder::unused(u"profile"_s));
+        TestProfile::prepareStorage();
+        Preferences::set(u"app.language"_s, u"en"_s);
+        Preferences::set(u"account.server"_s, server.url().toString());
+        QDesktopServices::setUrlHandler(u"http"_s, &browser, "open");
+    }
+    ~WebAccountTests() override {
+        QDesktopServices::unsetUrlHandler(u"http"_s);
+        for (const char* key : {"account.server", "account.email", "remote.fromAnywhere", "remote.push"})
+            Preferences::remove(QString::fromLatin1(key));
+        TestProfile::setDirectory(std::nullopt);
+        AppPaths::setOverride(std::nullopt);
+    }
+
+    // What the browser comes back with when the user has signed in and confirmed the code.
+    QUrl signIn(WebAccount& account) {
+        browser.page.clear();
+        account.signIn();
+        EXPECT_TRUE(happens([&] { return !browser.page.isEmpty(); }));
+        return server.confirmLink(browser.page);
+    }
+    static bool hasProfile(const WebAccount& account) {
+        return happens([&] { return account.profile().has_value(); });
+    }
+    static QString status(const WebAccount& account) { return account.status().value_or(LText()).en; }
+
+    AccountServer server;
+    Browser browser;
+};
+
+}  // namespace
+
+TEST_F(WebAccountTests, SignsInThroughTheBrowserAndStaysSignedIn) {
+    const Keyring keyring;
+    WebAccount account;
+    account.start();
+    int links = 0;
+    QObject::connect(&account, &WebAccount::linkChanged, [&] { ++links; });
+    const QUrl back = signIn(account);
+    EXPECT_TRUE(status(account).contains(*account.client->linkCheckCode()));
+
+    account.openAddress(back);
+    account.openAddress(back);  // a second click
+    ASSERT_TRUE(hasProfile(account));
+    account.openAddress(back);  // a reload
+    EXPECT_EQ(status(account), QString());
+    EXPECT_EQ(server.calls(u"api/v1/devices/token"_s).size(), 1);
+    EXPECT_EQ(links, 1);
+
+    WebAccount restarted;
+    restarted.start();
+    EXPECT_TRUE(hasProfile(restarted));
+
+    restarted.signOut();
+    EXPECT_EQ(restarted.profile(), std::nullopt);
+    EXPECT_FALSE(restarted.isLinked());
+    EXPECT_TRUE(eventually([&] { return server.calls(u"api/v1/devices/self"_s).size() == 1; }));
+    account.refresh();
+    EXPECT_TRUE(happens([&] { return status(account) == u"Not signed in."_s; }));
+}
+
+TEST_F(WebAccountTests, ACodeThatFailedMayComeAgain) {
+    WebAccount account;
+    account.start();
+    const QUrl back = signIn(account);
+    server.answerNext(u"api/v1/devices/token"_s, {.status = 500, .body = R"({"message":"Later."})"});
+    account.openAddress(back);
+    EXPECT_EQ(status(account), u"Linking …"_s);
+    EXPECT_TRUE(happens([&] { return status(account) == u"Server 500: Later."_s; }));
+    account.openAddress(back);
+    EXPECT_TRUE(hasProfile(account));
+}
+
+TEST_F(WebAccountTests, AnAnswerAboutAnEarlierAccountDoesNotCount) {
+    WebAccount account;
+    account.start();
+    account.openAddress(signIn(account));
+    ASSERT_TRUE(hasProfile(account));
+    server.answerNext(u"api/v1/me"_s, {.body = R"({"email":"earlier@example.com"})", .delay = 500ms});
+    account.refresh();
+    EXPECT_TRUE(happens([&] { return server.calls(u"api/v1/me"_s).size() == 2; }));
+    account.signOut();
+    account.openAddress(signIn(account));
+    ASSERT_TRUE(hasProfile(account));
+    happens([] { return false; }, 1s);
+    EXPECT_EQ(account.profile()->email, u"crew@example.com"_s);
+
+    server.removeDevices();
+    account.refresh();
+    EXPECT_TRUE(happens([&] { return !account.isLinked() && !status(account).isEmpty(); }));
+    EXPECT_EQ(status(account), u"This Mac was removed from the account. Please link it again."_s);
+}
+
+TEST_F(WebAccountTests, UploadsTheReportsOfACardAsSoonAsThereIsAnAccount) {
+    const QString folder = AppPaths::support() + u"/Berichte/Film/2026-03-01/"_s;
+    for (const char* name : {"A001_2026-03-01.pdf", "A001_2026-03-01.html", "A002_2026-03-01.pdf"})
+        TestFiles::write(folder + QLatin1String(name), name);
+    Project project;
+    project.name = u"Film"_s;
+    {
+        WebAccount account;
+        account.uploadReports({.roll = u"A001"_s, .day = u"2026-03-01"_s}, project);
+        EXPECT_TRUE(happens([&] { return account.uploadsWaiting() == 1; }));
+        account.flush();
+    }
+    WebAccount account;
+    account.start();
+    EXPECT_EQ(account.uploadsWaiting(), 1);
+    account.openAddress(signIn(account));
+    EXPECT_TRUE(happens([&] { return account.uploadsWaiting() == 0; }));
+    EXPECT_EQ(server.uploads().keys(), QStringList{u"Film/2026-03-01/A001_2026-03-01.pdf"_s});
+}
+
+TEST_F(WebAccountTests, MailsReportsOnlyToWhomTheAccountAllows) {
+    WebAccount account;
+    const QString pdf = TestFolder::unused(u"report"_s) + u".pdf"_s;
+    const auto mail = [&](const QStringList& to) {
+        return callWithin(60s, [&] { return account.mail(to, u"Day 1"_s, u"Hi"_s, pdf); })
+            ->value_or(LText())
+            .en;
+    };
+    EXPECT_EQ(mail({}), u"Not signed in"_s);
+    server.setProfile({{"email", "crew@example.com"}, {"reportRecipients", {" Edit@example.com"}}});
+    account.start();
+    account.openAddress(signIn(account));
+    ASSERT_TRUE(hasProfile(account));
+    EXPECT_EQ(mail({}), u"Report not readable"_s);
+    TestFiles::write(pdf, "%PDF");
+    EXPECT_EQ(mail({u"edit@example.com"_s, u"other@example.com"_s}),
+              u"Address not in the account's report recipients"_s);
+    EXPECT_TRUE(server.mails().isEmpty());
+    EXPECT_EQ(mail({u"EDIT@example.com "_s, u"crew@example.com"_s}), QString());
+    EXPECT_EQ(server.mails().last()["text"], "Hi");
+    EXPECT_EQ(server.mails().last()["attachments"][0]["base64"], "JVBERg==");
+
+    QFile::resize(pdf, 25'000'000);
+    EXPECT_EQ(mail({}), QString());
+    const Json large = server.mails().last();
+    EXPECT_FALSE(large.contains("attachments") || large.contains("to"));
+    EXPECT_NE(std::string(large["text"]).find("too large"), std::string::npos);
+    server.answerNext(u"api/v1/mail"_s, {.status = 403, .body = R"({"error":"account_blocked"})"});
+    EXPECT_EQ(mail({}), u"Your account is blocked."_s);
+}
+
+TEST_F(WebAccountTests, TellsPhonesTheSameThingOnce) {
+    WebAccount account;
+    const auto push = [&](const QString& title, const QString& tag) {
+        account.push(Notifier::Push::cardSafe, title, u"2 copies"_s, tag);
+    };
+    account.start();
+    account.openAddress(signIn(account));
+    ASSERT_TRUE(hasProfile(account));
+    push(u"off"_s, u"a"_s);
+    Preferences::set(u"remote.fromAnywhere"_s, true);
+    Preferences::set(u"remote.push"_s, false);
+    push(u"off"_s, u"a"_s);
+    Preferences::remove(u"remote.push"_s);
+    push(u"A001 is safe"_s, u"a"_s);
+    push(u"A001 is safe"_s, u"a"_s);
+    push(u"A001 is safe"_s, u"b"_s);
+    push(u"A002 is safe"_s, u"b"_s);
+    ASSERT_TRUE(happens([&] { return server.pushes().size() == 3; }));
+    EXPECT_EQ(server.pushes()[0]["title"], "A001 is safe");
+    EXPECT_EQ(server.pushes()[1]["tag"], "b");
+    EXPECT_EQ(server.pushes()[2]["title"], "A002 is safe");
+}
+
+#include "WebAccountTests.moc"
