@@ -1,14 +1,13 @@
 #include "Design/Label.h"
 
 #include <QHelpEvent>
-#include <QTextLayout>
 #include <QToolTip>
 #include <cmath>
 
 namespace {
 
 // Breaks a text into the lines of one width; long names break anywhere.
-QSizeF layOut(QTextLayout& layout, double width, Qt::Alignment alignment) {
+QSizeF breakLines(QTextLayout& layout, double width, Qt::Alignment alignment) {
     QTextOption option(alignment);
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     layout.setTextOption(option);
@@ -73,7 +72,7 @@ QSizeF Label::textSize(double width) const {
         measured = {text(), font(), {}};
     if (const auto known = measured.sizes.constFind(width); known != measured.sizes.constEnd()) return *known;
     QTextLayout layout(lines(text()), font());
-    const QSizeF size = layOut(layout, width, Qt::AlignLeft);
+    const QSizeF size = breakLines(layout, width, Qt::AlignLeft);
     return measured.sizes[width] = {size.width(), std::max(size.height(), double(fontMetrics().height()))};
 }
 
@@ -98,14 +97,20 @@ double Label::baseline() const {
     return std::round((height() - text) / 2 + metrics.ascent());  // on a whole pixel
 }
 
+QPointF Label::layOut(QTextLayout& layout) const {
+    const auto elide = fit == Fit::path ? Qt::ElideLeft : Qt::ElideMiddle;
+    layout.setText(isShortened(fit) ? fontMetrics().elidedText(text(), elide, width()) : lines(text()));
+    layout.setFont(font());
+    breakLines(layout, width(), alignment() & Qt::AlignHorizontal_Mask);
+    return {0, layout.lineCount() > 0 ? baseline() - layout.lineAt(0).ascent() : 0};
+}
+
 void Label::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setPen(color);
-    const auto elide = fit == Fit::path ? Qt::ElideLeft : Qt::ElideMiddle;
-    QTextLayout layout(isShortened(fit) ? fontMetrics().elidedText(text(), elide, width()) : lines(text()),
-                       font());
-    layOut(layout, width(), alignment() & Qt::AlignHorizontal_Mask);
-    if (layout.lineCount() > 0) layout.draw(&painter, {0, baseline() - layout.lineAt(0).ascent()});
+    QTextLayout layout;
+    const QPointF place = layOut(layout);
+    layout.draw(&painter, place, marked());
 }
 
 bool Label::event(QEvent* event) {

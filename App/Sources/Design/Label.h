@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QLabel>
+#include <QTextLayout>
 
 #include "Design/DS.h"
 
@@ -33,6 +34,10 @@ public:
     int heightForWidth(int width) const override;
 
 protected:
+    // The text as it is painted, and where.
+    QPointF layOut(QTextLayout& layout) const;
+    virtual QList<QTextLayout::FormatRange> marked() const { return {}; }  // parts that look different
+
     void paintEvent(QPaintEvent* event) override;
     bool event(QEvent* event) override;
 

@@ -68,6 +68,8 @@ public:
         unchosen,
         chevron,
         chevronUp,
+        chevronLeft,
+        chevronRight,
         info,
         reminder,
         slow,

@@ -8,6 +8,7 @@
 #include "Metadata/SonyModels.h"
 #include "Planning/SonyMediaProfile.h"
 #include "Platform/Desktop.h"
+#include "Platform/Disks.h"
 #include "Support/InBackground.h"
 #include "Support/Paths.h"
 #include "Support/TimedProbe.h"
@@ -15,8 +16,6 @@
 using namespace std::chrono_literals;
 
 namespace {
-
-constexpr qsizetype mostClips = 5000;
 
 // The arrow keys pass many clips a second: only the one on which they rest is read.
 constexpr auto restingTime = 150ms;
@@ -26,20 +25,23 @@ bool isSameVolume(const VolumeInfo& a, const VolumeInfo& b) {
 }
 
 BrowseListing listFolder(const DriveVisitPtr& visit, const std::shared_ptr<CancelToken>& cancel,
-                         const QString& folder, bool isFlat) {
-    const auto list = [visit, cancel, folder, isFlat](Heartbeat& heart) {
+                         const VolumeInfo& volume, const QString& folder, bool isFlat) {
+    const BrowseListing unreadable{.unreadable = {folder}};
+    const auto list = [visit, cancel, volume, folder, isFlat, unreadable](Heartbeat& heart) {
         const auto onEntry = [&] {
             cancel->throwIfCancelled();
             heart.beat();
         };
-        return isFlat ? MediaBrowser::media(folder, mostClips, onEntry) : MediaBrowser::list(folder, onEntry);
+        const BrowseListing listing = isFlat ? MediaBrowser::media(folder, BrowserModel::mostClips, onEntry)
+                                             : MediaBrowser::list(folder, onEntry);
+        // Where nothing is mounted, an empty folder is left, which says nothing about the card.
+        return Disks::current()->isMounted(volume.mountPath, volume.uuid) ? listing : unreadable;
     };
     try {
-        if (const auto listing = callWhileAlive(devicePatience, list, cancel.get())) return *listing;
+        return callWhileAlive(devicePatience, list, cancel.get()).value_or(unreadable);
     } catch (const TMError&) {
-        // Cancelled: nobody looks at it.
+        return unreadable;  // cancelled: nobody looks at it
     }
-    return {.unreadable = {folder}};
 }
 
 ClipMetadata metaOf(const DriveVisitPtr& visit, const std::shared_ptr<CancelToken>& cancel,
@@ -142,9 +144,8 @@ void BrowserModel::reload() {
     listing = std::make_shared<CancelToken>(visit->end);
     inBackground(
         this,
-        [visit = visit, cancel = listing, folder = state_.current(), flat = state_.flat] {
-            return listFolder(visit, cancel, folder, flat);
-        },
+        [visit = visit, cancel = listing, volume = state_.source->volume, folder = state_.current(),
+         flat = state_.flat] { return listFolder(visit, cancel, volume, folder, flat); },
         [this, cancel = listing](const BrowseListing& found) {
             if (cancel->isCancelled()) return;
             state_.listing = found;
@@ -240,6 +241,15 @@ void BrowserModel::notePlaces() {
     if (!std::ranges::equal(volumes, known, isSameVolume)) updateCardRoots();
 }
 
+// Whoever was quick has opened it as a drive.
+void BrowserModel::showClipsOfCard(const VolumeInfo& volume) {
+    const auto source = state_.source;
+    if (!source || source->isDestination || source->kind == BrowseSource::Kind::card ||
+        !isSameVolume(source->volume, volume) || !state_.stack.isEmpty() || state_.selection)
+        return;
+    open({source->volume, BrowseSource::Kind::card});
+}
+
 void BrowserModel::updateCardRoots() {
     // One that hangs keeps no other from being recognised.
     static TimedProbe<bool> probe(devicePatience);
@@ -260,6 +270,7 @@ void BrowserModel::updateCardRoots() {
             else
                 cardRoots_.remove(volume.mountPath);
             emit changed();
+            if (*isCard) showClipsOfCard(volume);
         });
     }
     if (gone.isEmpty()) return;

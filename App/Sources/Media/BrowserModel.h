@@ -1,28 +1,8 @@
 #pragma once
 
-#include "Browse/MediaBrowser.h"
-#include "Cards/ClipMetadata.h"
-#include "Media/BrowseSource.h"
+#include "Media/BrowseState.h"
 #include "Media/Thumbnails.h"
 #include "Model/DriveList.h"
-
-// Where the media browser is, and what it has found there.
-struct BrowseState {
-    std::optional<BrowseSource> source;
-    QStringList stack;  // the folders that were entered below the source's root, outermost first
-    bool flat = false;  // all clips below the folder, not its own files
-    bool loading = false;
-    BrowseListing listing;
-    std::optional<QString> folderCamera;  // which camera seems to have recorded this
-
-    std::optional<BrowseEntry> selection;
-    std::optional<ClipMetadata> meta;  // of the selection
-    bool metaLoading = false;
-
-    std::optional<BrowseEntry> playing;
-
-    QString current() const;  // the folder on show; empty without a source
-};
 
 // Looks at the files of one card or drive, and only reads. There is one for the life of the process, so that
 // whoever leaves the page finds the same place again.
@@ -38,6 +18,8 @@ public:
     const QSet<QString>& cardRoots() const { return cardRoots_; }  // mount paths of what looks like a card
     Thumbnails& thumbnails() { return thumbnails_; }
     void wantPictures(const QList<Thumbnails::Wish>& wishes) { thumbnails_.want(visit, wishes); }
+
+    static constexpr qsizetype mostClips = 5000;  // of a flat listing
 
     void open(const BrowseSource& source);
     void enter(const QString& folder);
@@ -59,6 +41,7 @@ public:
 
 private:
     void notePlaces();
+    void showClipsOfCard(const VolumeInfo& volume);
     void readMeta();
     void detectCamera();
 

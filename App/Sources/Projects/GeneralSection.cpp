@@ -76,7 +76,7 @@ void GeneralSection::chooseLogo() {
     auto* dialog = new QFileDialog(window(), u"Logo"_s);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(QFileDialog::ExistingFile);
-    dialog->setMimeTypeFilters({u"image/png"_s, u"image/jpeg"_s});
+    dialog->setNameFilter(u"PNG, JPEG (*.png *.jpg *.jpeg)"_s);
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
         emit edited([path](Project& project) { project.logoPath = path; });
     });

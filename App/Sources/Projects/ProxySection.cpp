@@ -56,7 +56,7 @@ ProxySection::ProxySection()
         ui(u"Proxys entstehen im Hintergrund aus der geprüften Kopie, nicht von der Karte. Kopieren hat immer Vorrang."_s,
            u"Proxies are made in the background from the verified copy, not from the card. Copying always comes first."_s),
         DS::caption, DS::textTertiary, Label::Fit::wrapped);
-    addNote(note);
+    addWidget(note);
     details += note;
 }
 

@@ -3,6 +3,7 @@
 #include "Drives/LiveDrivesPage.h"
 #include "HistoryPage/LiveHistoryPage.h"
 #include "Projects/LiveProjectsPage.h"
+#include "Media/LiveMediaPage.h"
 #include "Today/LiveTodayPage.h"
 
 QList<Page> pages(AppModel& model) {
@@ -17,5 +18,7 @@ QList<Page> pages(AppModel& model) {
          text(u"Platten prüfen"_s, u"Check drives"_s),
          {Symbol::drive, Symbol::Badge::check},
          [&model] { return new LiveDrivesPage(model); }},
+        {SidebarItem::media, text(u"Medien"_s, u"Media"_s), Symbol::media,
+         [&model] { return new LiveMediaPage(model); }},
     };
 }

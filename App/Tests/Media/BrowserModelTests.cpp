@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Kit/Eventually.h"
+#include "Kit/FakeDisks.h"
 #include "Kit/TestClips.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
@@ -20,6 +21,7 @@ protected:
     // Folders that pose as mounted volumes.
     BrowseSource insert(const QString& name, BrowseSource::Kind kind, const QString& uuid = u"1"_s) {
         const VolumeInfo volume{.mountPath = queue.folder.path(name), .name = name, .uuid = uuid};
+        disks.add({.name = u"sdb1"_s, .volumeUUID = uuid, .mountPath = volume.mountPath});
         drives.showScreenshotDemo({volume});
         return {volume, kind};
     }
@@ -31,6 +33,7 @@ protected:
         loaded();
     }
 
+    FakeDisks disks;
     TestQueue queue;
     DriveList drives{queue.controller};
     BrowserModel browser{drives};
@@ -61,6 +64,17 @@ TEST_F(BrowserModelTests, ShowsAllClipsOfACardAndTheFoldersOfADrive) {
     EXPECT_TRUE(browser.state().flat);
     browser.enter(queue.folder.path(u"A001/DCIM"_s));
     EXPECT_FALSE(browser.state().flat);
+}
+
+// The empty folder on which a card was mounted is no empty card.
+TEST_F(BrowserModelTests, FindsNothingEmptyThatIsNotMounted) {
+    TestFiles::make(queue.folder.path(), {{"A001/"}});
+    const BrowseSource card = insert(u"A001"_s, BrowseSource::Kind::card);
+    open(card);
+    EXPECT_EQ(browser.state().listing, BrowseListing());
+    disks.remove(u"sdb1"_s);
+    open(card);
+    EXPECT_EQ(browser.state().listing.unreadable, QStringList{card.path()});
 }
 
 TEST_F(BrowserModelTests, OnlyTheLastFolderCounts) {

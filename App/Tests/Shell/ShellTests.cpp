@@ -42,6 +42,21 @@ TEST_F(ShellTests, ChangesTheLanguageOfTheOpenWindow) {
     EXPECT_FALSE(isShown(u"Create a project first."_s));
 }
 
+TEST_F(ShellTests, KeepsThePageAndUnsavedEditsWhenTheLanguageChanges) {
+    AppModel model;
+    model.context->projects->add(Project("Film"), true);
+    Shell shell(model);
+    shell.showWindow();
+    model.select(SidebarItem::projects);
+    ASSERT_TRUE(happens([] { return isShown(u"Report language"_s); }));
+    model.projects.draft.edit([](Project& project) { project.production = "Nordfilm"; });
+    ASSERT_TRUE(happens([] { return isShown(u"Not saved"_s); }));
+    model.settings.setLanguage(ReportLanguage::de);
+    ASSERT_TRUE(happens([] { return isShown(u"Sprache der Berichte"_s); }));
+    EXPECT_TRUE(isShown(u"Nicht gesichert"_s));
+    EXPECT_EQ(model.projects.draft.project()->production, "Nordfilm");
+}
+
 TEST_F(ShellTests, ShowsEachMessageUntilItIsRead) {
     AppModel model;
     Shell shell(model);
