@@ -70,6 +70,7 @@ AppModel::AppModel()
       unfinished(controller),
       projects(controller),
       records(controller, drives, settings),
+      recheck(context, drives, backgroundWork, maintenance),
       driveChecks(context, backgroundWork, maintenance),
       thirdCopy(backgroundWork),
       archive(backgroundWork),
@@ -77,8 +78,8 @@ AppModel::AppModel()
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
              &controller, &settings, &login, &message, &backgroundWork, &proxies, &drives, &ejector,
-             &maintenance, &power, &unfinished, &projects, &records, &driveChecks, &thirdCopy, &archive,
-             &account, &updates})
+             &maintenance, &power, &unfinished, &projects, &records, &recheck, &driveChecks, &thirdCopy,
+             &archive, &account, &updates})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 

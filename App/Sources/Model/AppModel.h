@@ -3,6 +3,7 @@
 #include "Media/BrowserModel.h"
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
+#include "Model/CardRecheck.h"
 #include "Model/CardRecords.h"
 #include "Model/DockProgress.h"
 #include "Model/DriveChecks.h"
@@ -63,6 +64,7 @@ public:
     ProjectActions projects;
     CardRecords records;
     Onboarding onboarding;
+    CardRecheck recheck;
     DriveChecks driveChecks;
     LongWork thirdCopy, archive;  // copies to further drives
     WebAccount account;
