@@ -12,6 +12,7 @@
 
 #include "Automation/TestProfile.h"
 #include "Cards/ShootDay.h"
+#include "DayCloseUser.h"
 #include "Design/Look.h"
 #include "DriveCheckUser.h"
 #include "HistoryReader.h"
@@ -165,6 +166,7 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
         comes([&] { return item()->state().isFinished(); }, 120s);
     }
     checkDrives(model, withHangingDrive ? &two : nullptr, comes<std::function<bool()>>);
+    closeDay(model, withHangingDrive ? &two : nullptr, comes<std::function<bool()>>);
     app.measures = false;
     std::printf("%5d cards%s: %5.1f ms (%.1f ms of work) in %s%s\n", cards,
                 withHangingDrive ? ", a drive hangs" : "", app.longest.count(), app.work.count(),

@@ -5,6 +5,7 @@
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecheck.h"
 #include "Model/CardRecords.h"
+#include "Model/DayDelivery.h"
 #include "Model/DockProgress.h"
 #include "Model/DriveChecks.h"
 #include "Model/Ejector.h"
@@ -69,6 +70,8 @@ public:
     LongWork thirdCopy, archive;  // copies to further drives
     WebAccount account;
     Updates updates;
+    DayCloser dayCloser;
+    DayDelivery dayDelivery;
 
 private:
     void startScreenshotDemo();
