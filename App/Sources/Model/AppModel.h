@@ -5,9 +5,11 @@
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecheck.h"
 #include "Model/CardRecords.h"
+#include "Model/DayDelivery.h"
 #include "Model/DockProgress.h"
 #include "Model/DriveChecks.h"
 #include "Model/Ejector.h"
+#include "Model/LoginItem.h"
 #include "Model/LongWork.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
@@ -48,6 +50,7 @@ private:
 public:
     AutomationController controller;  // the cards in the queue
     AppSettings settings;
+    LoginItem login;
     AppMessage message;
     BackgroundWork backgroundWork;
     ProxyQueue proxies;
@@ -65,6 +68,8 @@ public:
     LongWork thirdCopy, archive;  // copies to further drives
     WebAccount account;
     Updates updates;
+    DayCloser dayCloser;
+    DayDelivery dayDelivery;
 
 private:
     void startScreenshotDemo();
