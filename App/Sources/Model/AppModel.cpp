@@ -79,9 +79,9 @@ AppModel::AppModel()
       dayDelivery(dayCloser, controller, drives, backgroundWork, account),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
-             &controller, &settings,    &login,   &message,    &backgroundWork, &proxies,     &drives,
-             &ejector,    &maintenance, &power,   &unfinished, &projects,       &records,     &driveChecks,
-             &thirdCopy,  &archive,     &account, &updates,    &dayCloser,      &dayDelivery, &recheck})
+             &controller,  &settings,    &login,   &message,    &backgroundWork, &proxies,   &drives,
+             &ejector,     &maintenance, &power,   &unfinished, &projects,       &records,   &recheck,
+             &driveChecks, &thirdCopy,   &archive, &account,    &updates,        &dayCloser, &dayDelivery})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 

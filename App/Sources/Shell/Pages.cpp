@@ -3,7 +3,6 @@
 #include "DayClose/LiveDayClosePage.h"
 #include "Drives/LiveDrivesPage.h"
 #include "HistoryPage/LiveHistoryPage.h"
-#include "Projects/LiveProjectsPage.h"
 #include "Media/LiveMediaPage.h"
 #include "Projects/LiveProjectsPage.h"
 #include "Today/LiveTodayPage.h"
