@@ -19,6 +19,7 @@
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
+#include "MediaReader.h"
 #include "Platform/Host.h"
 #include "ProjectEditing.h"
 #include "SettingsUser.h"
@@ -146,11 +147,18 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     const auto item = [&] { return model.controller.items().value(0); };
     if (!comes([&] { return item() && item()->state().readyToStart(); }, 120s)) return fail("no card");
 
+    if (withHangingDrive) fillWithClips(two.path());
     app.measures = true;
+    if (withHangingDrive) {
+        comes([&] { return openClips(model, two.path()); }, 60s);
+        comes([&] { return !model.browser.state().loading; }, 60s);
+    }
     model.controller.startNow(item());
     if (withHangingDrive) {
         comes([&] { return item()->state().stage == PipelineStage::copying; }, 60s);
         two.faults().strike(Fault::Hang, Transfer::Write);
+        std::printf("%lld clips\n", model.browser.state().listing.entries.size());
+        goThroughClips([] { comes([] { return false; }, 100ms); });
     }
     editProject(model, [] { comes([] { return false; }, 100ms); });
     useSettings(model, shell, [] { comes([] { return false; }, 200ms); });
