@@ -7,6 +7,7 @@
 //     type TEXT       into what has the focus
 //     key NAME        "Return"
 //     close           the window
+//     scan            the link in the code that a phone's camera sees
 //     opened          the file that was last opened in another program
 #include <QAbstractButton>
 #include <QApplication>
@@ -23,6 +24,7 @@
 #include <nlohmann/json.hpp>
 
 #include "Automation/TestProfile.h"
+#include "Phones/PhoneCode.h"
 
 namespace {
 
@@ -95,9 +97,18 @@ private:
         return false;
     }
 
+    static QString scan() {
+        QWidget* window = front();
+        if (!window) return {};
+        for (const auto* code : window->findChildren<PhoneCode*>())
+            if (code->isVisible() && code->link()) return QString::fromLatin1(code->link()->toEncoded());
+        return {};
+    }
+
     nlohmann::json answer(const QString& command, const QString& argument) const {
         if (command == u"texts"_s) return texts().join(u'\n').toStdString();
         if (command == u"click"_s) return click(argument);
+        if (command == u"scan"_s) return scan().toStdString();
         if (command == u"opened"_s) return opened.toStdString();
         QWidget* window = front();
         if (command == u"close"_s) return window && window->close();
