@@ -4,6 +4,7 @@
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
+#include "Model/DayDelivery.h"
 #include "Model/DockProgress.h"
 #include "Model/DriveChecks.h"
 #include "Model/Ejector.h"
@@ -67,6 +68,8 @@ public:
     WebAccount account;
     RemoteController remote;  // phones
     Updates updates;
+    DayCloser dayCloser;
+    DayDelivery dayDelivery;
 
 private:
     void startScreenshotDemo();

@@ -19,7 +19,7 @@ void DrivenApp::start() {
     process.waitForFinished();
     qputenv("TEST_FOLDER", TestFolder::path().toUtf8());
     process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    process.start(program(), {u"-testRemotePort"_s, u"0"_s});  // any free one
+    process.start(started, {u"-testRemotePort"_s, u"0"_s});  // any free one
 }
 
 QString DrivenApp::ask(const QString& command) {
