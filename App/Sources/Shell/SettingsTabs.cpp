@@ -19,10 +19,10 @@ QList<SettingsTab> settingsTabs(AppModel& model) {
         {text(u"Mitteilungen"_s, u"Notifications"_s), Symbol::reminder,
          [&model] { return new NotificationSettings(model); }},
         {text(u"Bericht"_s, u"Report"_s), Symbol::report, [&model] { return new ReportSettings(model); }},
-        {text(u"Handy"_s, u"Phone"_s), Symbol::phone,
-         [&model] { return new LiveRemoteSettings(model.remote); }},
         {text(u"Erweitert"_s, u"Advanced"_s), Symbol::tools,
          [&model] { return new AdvancedSettings(model); }},
+        {text(u"Handy"_s, u"Phone"_s), Symbol::phone,
+         [&model] { return new LiveRemoteSettings(model.remote); }},
         {text(u"Konto"_s, u"Account"_s), Symbol::person, [&model] { return AccountSettings::live(model); }},
     };
 }
