@@ -24,7 +24,6 @@
 #include <nlohmann/json.hpp>
 
 #include "Automation/TestProfile.h"
-#include "Phones/PhoneCode.h"
 
 namespace {
 
@@ -103,8 +102,10 @@ private:
     static QString scan() {
         QWidget* window = front();
         if (!window) return {};
-        for (const auto* code : window->findChildren<PhoneCode*>())
-            if (code->isVisible() && code->link()) return QString::fromLatin1(code->link()->toEncoded());
+        for (const QWidget* code : window->findChildren<QWidget*>()) {
+            const QUrl link = code->property("scannedLink").toUrl();
+            if (code->isVisible() && !link.isEmpty()) return QString::fromLatin1(link.toEncoded());
+        }
         return {};
     }
 
