@@ -3,13 +3,15 @@
 // answered by a line of JSON:
 //
 //     texts           everything that can be read now
-//     click NAME      a button, a field or an entry of an open menu; answers whether it could be clicked
+//     click NAME      a button, a field, a choice or an entry of an open menu; answers whether it could be
+//                     clicked
 //     type TEXT       into what has the focus
 //     key NAME        "Return"
 //     close           the window
 //     opened          the file that was last opened in another program
 #include <QAbstractButton>
 #include <QApplication>
+#include <QComboBox>
 #include <QDesktopServices>
 #include <QLabel>
 #include <QLineEdit>
@@ -83,7 +85,9 @@ private:
         }
         if (!window) return false;
         for (auto* widget : window->findChildren<QWidget*>()) {
-            if (!qobject_cast<QAbstractButton*>(widget) && !qobject_cast<QLineEdit*>(widget)) continue;
+            if (!qobject_cast<QAbstractButton*>(widget) && !qobject_cast<QLineEdit*>(widget) &&
+                !qobject_cast<QComboBox*>(widget))
+                continue;
             if (!widget->isVisible() || !widget->isEnabled() || widget->accessibleName() != name) continue;
             for (QWidget* parent = widget->parentWidget(); parent; parent = parent->parentWidget())
                 if (auto* area = qobject_cast<QScrollArea*>(parent)) area->ensureWidgetVisible(widget);
