@@ -6,6 +6,7 @@
 #include "Design/Label.h"
 #include "Design/Spinner.h"
 #include "Drives/Explanation.h"
+#include "Drives/PassedFolders.h"
 #include "Support/ByteFormat.h"
 #include "Support/Paths.h"
 
@@ -76,9 +77,11 @@ CheckSectionContent checkSection(const CheckSectionState& state) {
         content.reading = state.folder->progress.folder.isEmpty()
                               ? state.folder->name
                               : Paths::name(state.folder->progress.folder);
-    if (state.folder && state.folder->result) {
+    if (state.folder) {
+        const auto& known =
+            state.folder->result ? state.folder->result->problems : state.folder->progress.problems;
         QStringList problems;
-        for (const LText& problem : state.folder->result->problems) problems << problem.current();
+        for (const LText& problem : known) problems << problem.current();
         content.error = problems.join(u'\n');
     }
     if (!isFree) return content;
@@ -86,15 +89,15 @@ CheckSectionContent checkSection(const CheckSectionState& state) {
     QList<DriveChecks::Run> checks = state.checks;
     if (state.folder) checks.prepend(*state.folder);
     content.summary = summaryOf(checks);
-    // What matters comes first: a drive can hold hundreds of rolls.
-    QList<CheckFindingContent> passed;
     for (const DriveChecks::Run& check : std::as_const(checks))
         for (const MHLVerifyResult& folder : check.result->folders)
-            (folder.passed() ? passed : content.findings) << checkFinding(folder);
+            if (folder.passed() && folder.notInMHL.isEmpty())
+                content.passed << checkFinding(folder).title;
+            else
+                content.findings << checkFinding(folder);
     for (const DriveChecks::Run& check : state.checks)
         for (const LText& problem : check.result->problems)
             content.findings << checkFinding(check.name, problem);
-    content.findings += passed;
     for (int i = 0; i < content.findings.size(); ++i) content.findings[i].id = i;
     return content;
 }
@@ -112,7 +115,8 @@ CheckSection::CheckSection()
       error(new Label(DS::body, DS::error, Label::Fit::wrapped)),
       summary(new SafeBanner),
       findings(new ListBox<CheckFinding, CheckFindingContent>(
-          lines(12), [](const CheckFindingContent&) { return new CheckFinding; })) {
+          lines(12), [](const CheckFindingContent&) { return new CheckFinding; })),
+      passed(new PassedFolders) {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(24);
@@ -134,6 +138,7 @@ CheckSection::CheckSection()
     column->addWidget(error);
     column->addWidget(summary);
     column->addWidget(findings);
+    column->addWidget(passed);
     connect(check, &QPushButton::clicked, this, &CheckSection::checkRequested);
     connect(choose, &QPushButton::clicked, this, &CheckSection::folderRequested);
     connect(cancel, &QPushButton::clicked, this, &CheckSection::cancelled);
@@ -158,4 +163,5 @@ void CheckSection::display(const CheckSectionContent& content) {
     if (content.summary)
         summary->display(content.summary->state, content.summary->title, content.summary->detail);
     findings->display(content.findings);
+    passed->display(content.passed);
 }

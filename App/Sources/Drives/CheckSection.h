@@ -6,6 +6,7 @@
 #include "Drives/DriveCheckRow.h"
 
 class Button;
+class PassedFolders;
 class SafeBanner;
 class Spinner;
 
@@ -36,7 +37,8 @@ struct CheckSectionContent {
     QString busy;     // why nothing can be checked
     QString error;
     std::optional<Summary> summary;
-    QList<CheckFindingContent> findings;
+    QList<CheckFindingContent> findings;  // what somebody should look at
+    QStringList passed;                   // all other folders
 };
 CheckSectionContent checkSection(const CheckSectionState& state);
 
@@ -66,4 +68,5 @@ private:
     Label* error;
     SafeBanner* summary;
     ListBox<CheckFinding, CheckFindingContent>* findings;
+    PassedFolders* passed;
 };

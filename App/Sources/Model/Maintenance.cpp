@@ -107,12 +107,13 @@ void Maintenance::check(const ProjectDestination& drive) {
     const auto read = [context = controller.context(), volume, cancel = cancel] {
         return MHLMaintenance::check(volume, context, true, cancel);
     };
-    inBackground(this, read, [this, name = drive.name](const MHLCheckResult& result) {
+    inBackground(this, read, [this, drive, cancel = cancel](const MHLCheckResult& result) {
+        if (cancel->isCancelled()) tried.remove(drive.volumeUUID);  // it made room for somebody
         idleCheckRunning_.reset();
         work.reset();
         emit changed();
         if (result.repaired.isEmpty() && result.unrepaired.isEmpty()) return;
-        notifier.post(ui(u"Plattenprüfung „%1“"_s, u"Drive check “%1”"_s, name),
+        notifier.post(ui(u"Plattenprüfung „%1“"_s, u"Drive check “%1”"_s, drive.name),
                       ui(u"%1 Datei(en) aus der zweiten Kopie repariert, %2 nicht reparierbar."_s,
                          u"%1 file(s) repaired from the second copy, %2 not repairable."_s,
                          result.repaired.size(), result.unrepaired.size()),

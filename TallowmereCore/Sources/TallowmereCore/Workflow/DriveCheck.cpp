@@ -115,6 +115,8 @@ private:
     void note(const LText& problem) {
         AppLog::write(u"check of “%1”: %2"_s.arg(top, problem.en));
         result.problems << problem;
+        progress.problems = result.problems;
+        tell();
     }
 
     void tell() const {

@@ -17,6 +17,7 @@ struct DriveCheck {
         quint64 done = 0;   // bytes
         quint64 total = 0;  // 0 until it is known
         QString folder = {};
+        QList<LText> problems = {};  // so far
         bool operator==(const Progress&) const = default;
     };
     struct Result {
