@@ -4,6 +4,7 @@
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
+#include "Model/DayDelivery.h"
 #include "Model/DockProgress.h"
 #include "Model/DriveChecks.h"
 #include "Model/Ejector.h"
@@ -65,6 +66,8 @@ public:
     LongWork thirdCopy, archive;  // copies to further drives
     WebAccount account;
     Updates updates;
+    DayCloser dayCloser;
+    DayDelivery dayDelivery;
 
 private:
     void startScreenshotDemo();

@@ -101,6 +101,11 @@ void Shell::showSettings() {
     bringToFront(*settings);
 }
 
+void Shell::openAddress(const QUrl& address) {
+    model.account.openAddress(address);
+    if (settings) bringToFront(*settings);  // where the user began to sign in
+}
+
 // The application's one message. It is gone when it was read.
 void Shell::showMessage() {
     const auto text = model.message.text();

@@ -16,7 +16,8 @@ public:
 
     void showWindow();  // also from behind other programs
     void showSettings();
-    void requestQuit();  // asks first while something is copied
+    void openAddress(const QUrl& address);  // by which the browser comes back
+    void requestQuit();                     // asks first while something is copied
 
 private:
     void makeWindow();

@@ -148,6 +148,8 @@ void MainWindow::select(SidebarItem item) {
     if (page == table.end()) return;
     QWidget*& widget = opened[item];
     if (!widget) stack->addWidget(widget = page->make());
+    // Otherwise the first button of the next page would get the focus, and Return would press it.
+    if (widget != stack->currentWidget() && stack->isAncestorOf(focusWidget())) setFocus();
     stack->setCurrentWidget(widget);
     entries[item]->setChecked(true);
     if (std::exchange(selection, item) != item) emit selectionChanged(item);

@@ -91,6 +91,7 @@ TEST_F(ShellTests, ChangesTheLanguageOfAllThatIsOpen) {
         model.settings.setLanguage(ReportLanguage::de);
         openAll(shell, model);  // pages that are not in view follow when they are opened
         EXPECT_EQ(typed->text(), u"typed"_s);
+        openAll(shell, model);  // a page that is hidden is drawn when it is shown
         changed = texts();
     }
     Shell fresh(model);
