@@ -138,6 +138,8 @@ void MainWindow::select(SidebarItem item) {
     if (page == table.end()) return;
     QWidget*& widget = opened[item];
     if (!widget) stack->addWidget(widget = page->make());
+    // Else the next page's first button would get the focus, and with it the Return that starts a card.
+    if (widget != stack->currentWidget() && stack->isAncestorOf(focusWidget())) setFocus();
     stack->setCurrentWidget(widget);
     entries[item]->setChecked(true);
     if (std::exchange(selection, item) != item) emit selectionChanged(item);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QScrollArea>
+#include <functional>
 
 class QVBoxLayout;
 
@@ -10,6 +11,10 @@ class ScrollPage : public QScrollArea {
 public:
     ScrollPage();
     QVBoxLayout* sections() const { return column; }
+
+    // Changes what the page shows. The field in which somebody types stays where it is on the screen, also
+    // when something comes or goes above it.
+    void change(const std::function<void()>& contents);
 
 private:
     QVBoxLayout* column;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QDropEvent>
+#include <QLineEdit>
 #include <QMimeData>
 
 #include "Design/Button.h"
@@ -39,6 +40,17 @@ TEST(MainWindow, OpensAPageOnceAndKeepsIt) {
     EXPECT_EQ(window.selected(), SidebarItem::history);
     EXPECT_EQ(changes, 3);
     EXPECT_EQ(made, (QMap<SidebarItem, int>{{SidebarItem::today, 1}, {SidebarItem::history, 1}}));
+}
+
+TEST(MainWindow, LeavesTheKeysToTheMenuOnTheNextPage) {
+    const auto page = [](SidebarItem item) {
+        return Page{item, {}, Symbol::today, [] { return new QLineEdit; }};
+    };
+    MainWindow window({page(SidebarItem::today), page(SidebarItem::projects)});
+    window.show();
+    window.findChild<QLineEdit*>()->setFocus();
+    window.select(SidebarItem::projects);
+    EXPECT_EQ(window.focusWidget(), &window);
 }
 
 TEST(MainWindow, ShowsAutomationAsItIs) {
