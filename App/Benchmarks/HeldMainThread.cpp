@@ -11,15 +11,18 @@
 
 #include "Automation/TestProfile.h"
 #include "Cards/ShootDay.h"
+#include "DayCloseUser.h"
 #include "Design/Look.h"
 #include "DriveCheckUser.h"
+#include "Kit/Keyring.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
+#include "MediaReader.h"
 #include "Platform/Host.h"
 #include "ProjectEditing.h"
-#include "Shell/Shell.h"
+#include "SettingsUser.h"
 
 using namespace std::chrono_literals;
 using Milliseconds = std::chrono::duration<double, std::milli>;
@@ -117,6 +120,8 @@ int fail(const char* reason) {
 }
 
 int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
+    Keyring keyring;
+    keyring.hang();  // all the time
     TestDrive card({.name = u"A001"_s, .size = 600 << 20});
     QList<TestFile> files;
     for (int number = 1; number <= 200; ++number)
@@ -142,19 +147,28 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     const auto item = [&] { return model.controller.items().value(0); };
     if (!comes([&] { return item() && item()->state().readyToStart(); }, 120s)) return fail("no card");
 
+    if (withHangingDrive) fillWithClips(two.path());
     app.measures = true;
+    if (withHangingDrive) {
+        comes([&] { return openClips(model, two.path()); }, 60s);
+        comes([&] { return !model.browser.state().loading; }, 60s);
+    }
     model.controller.startNow(item());
     if (withHangingDrive) {
         comes([&] { return item()->state().stage == PipelineStage::copying; }, 60s);
         two.faults().strike(Fault::Hang, Transfer::Write);
+        std::printf("%lld clips\n", model.browser.state().listing.entries.size());
+        goThroughClips([] { comes([] { return false; }, 100ms); });
     }
     editProject(model, [] { comes([] { return false; }, 100ms); });
+    useSettings(model, shell, [] { comes([] { return false; }, 200ms); });
     const bool isDone = comes([&] { return item()->state().isFinished(); }, withHangingDrive ? 40s : 300s);
     if (withHangingDrive) {
         two.faults().heal();
         comes([&] { return item()->state().isFinished(); }, 120s);
     }
     checkDrives(model, withHangingDrive ? &two : nullptr, comes<std::function<bool()>>);
+    closeDay(model, withHangingDrive ? &two : nullptr, comes<std::function<bool()>>);
     app.measures = false;
     std::printf("%5d cards%s: %5.1f ms (%.1f ms of work) in %s%s\n", cards,
                 withHangingDrive ? ", a drive hangs" : "", app.longest.count(), app.work.count(),

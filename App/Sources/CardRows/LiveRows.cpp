@@ -4,14 +4,13 @@
 #include <QTimer>
 
 #include "Design/Redraw.h"
-#include "Platform/Preferences.h"
+#include "Model/LockModels.h"
 
 CardRowContent cardRow(const AppModel& model, const CardState& card) {
-    return cardRow(
-        {.card = card,
-         .volumes = model.drives.volumes(),
-         .global = model.settings.global(),
-         .lockTestedModels = Preferences::strings(u"lock.testedModels"_s).value_or(QStringList())});
+    return cardRow({.card = card,
+                    .volumes = model.drives.volumes(),
+                    .global = model.settings.global(),
+                    .lockTestedModels = LockModels::tested()});
 }
 
 CardRow* liveCardRow(AppModel& model, const CardItemPtr& card) {

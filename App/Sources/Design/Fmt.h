@@ -2,8 +2,8 @@
 
 #include <QString>
 
+#include "Design/UiTexts.h"
 #include "Support/Date.h"
-#include "Support/LText.h"
 
 // Values as people read them, in the interface language.
 namespace Fmt {
@@ -16,8 +16,12 @@ QString path(const QString& path, int longest);  // shortened at its beginning, 
 
 }  // namespace Fmt
 
-// A text of the interface: ui(u"Heute"_s, u"Today"_s), with values in their places like text().
+// A text of the interface: ui(u"Heute"_s, u"Today"_s), with values in their places like text(). Used as it
+// is, and not as a part of another text, it changes with the language wherever it is shown.
 template <class... Values>
 QString ui(const QString& de, const QString& en, const Values&... values) {
-    return text(de, en, values...).current();
+    return UiTexts::shown(text(de, en, values...));
+}
+inline QString ui(const LText& text) {
+    return UiTexts::shown(text);
 }

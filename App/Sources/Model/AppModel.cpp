@@ -74,11 +74,13 @@ AppModel::AppModel()
       thirdCopy(backgroundWork),
       archive(backgroundWork),
       updates(message, notifier, [this] { return copiesBusy(); }),
+      dayCloser({controller, drives, ejector, proxies, backgroundWork, records, projects, account}),
+      dayDelivery(dayCloser, controller, drives, backgroundWork, account),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
-             &controller, &settings, &message, &backgroundWork, &proxies, &drives, &ejector, &maintenance,
-             &power, &unfinished, &projects, &records, &driveChecks, &thirdCopy, &archive, &account,
-             &updates})
+             &controller, &settings,    &login,   &message,    &backgroundWork, &proxies,    &drives,
+             &ejector,    &maintenance, &power,   &unfinished, &projects,       &records,    &driveChecks,
+             &thirdCopy,  &archive,     &account, &updates,    &dayCloser,      &dayDelivery})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 

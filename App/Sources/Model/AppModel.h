@@ -4,9 +4,11 @@
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
+#include "Model/DayDelivery.h"
 #include "Model/DockProgress.h"
 #include "Model/DriveChecks.h"
 #include "Model/Ejector.h"
+#include "Model/LoginItem.h"
 #include "Model/LongWork.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
@@ -47,6 +49,7 @@ private:
 public:
     AutomationController controller;  // the cards in the queue
     AppSettings settings;
+    LoginItem login;
     AppMessage message;
     BackgroundWork backgroundWork;
     ProxyQueue proxies;
@@ -63,6 +66,8 @@ public:
     LongWork thirdCopy, archive;  // copies to further drives
     WebAccount account;
     Updates updates;
+    DayCloser dayCloser;
+    DayDelivery dayDelivery;
 
 private:
     void startScreenshotDemo();

@@ -17,14 +17,15 @@ QList<Catalog::Choice> cameraModels(const Catalog::Maker& maker) {
     return {maker.cameras.begin(), maker.cameras.end()};
 }
 
-CatalogMenu::CatalogMenu(const QString& title, const CatalogItems& items) : title(title), items(items) {
+CatalogMenu::CatalogMenu(const CatalogItems& items) : items(items) {
     setOpensMenu();
     connect(this, &QPushButton::clicked, this, &CatalogMenu::open);
 }
 
 void CatalogMenu::display(const QString& value) {
+    const QString name = accessibleName();  // of the row
     Button::display(value.isEmpty() ? ui(u"egal"_s, u"any"_s) : value);
-    setAccessibleName(title);
+    setAccessibleName(name);
     setAccessibleDescription(text());
 }
 

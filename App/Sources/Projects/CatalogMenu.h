@@ -17,7 +17,7 @@ QList<Catalog::Choice> cameraModels(const Catalog::Maker& maker);
 class CatalogMenu : public Button {
     Q_OBJECT
 public:
-    CatalogMenu(const QString& title, const CatalogItems& items);
+    explicit CatalogMenu(const CatalogItems& items);
     void display(const QString& value);
 
 signals:
@@ -26,6 +26,5 @@ signals:
 private:
     void open();
 
-    QString title;
     CatalogItems items;
 };

@@ -132,7 +132,7 @@ QWidget* FoldersSection::makeCardRow() {
 void FoldersSection::openLayouts() {
     auto* menu = new QMenu(this);
     for (const FolderStructure::Preset& preset : FolderStructure::presets())
-        menu->addAction(preset.name.current(), this, [this, levels = preset.levels] {
+        menu->addAction(ui(preset.name), this, [this, levels = preset.levels] {
             finishTyping();
             emit edited([levels](Project& project) { FolderStructure{levels}.applyTo(project.templates); });
         });

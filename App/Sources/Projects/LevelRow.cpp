@@ -43,7 +43,7 @@ LevelRow::LevelRow()
     row->addWidget(new SymbolView(16, Symbol::folder, DS::textSecondary));
 
     QList<ValuePicker<Level::Kind>::Choice> choices;
-    for (const Level& level : Level::choices()) choices.append({level.kind, level.label().current()});
+    for (const Level& level : Level::choices()) choices.append({level.kind, ui(level.label())});
     kind->offer(choices);
     kind->setFixedWidth(nameWidth);
     kind->setAccessibleName(ui(u"Ordnerebene"_s, u"Folder level"_s));

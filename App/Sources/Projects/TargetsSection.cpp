@@ -45,7 +45,7 @@ std::function<void(const QString&)> TargetsSection::setter(Field field) {
 
 CatalogMenu* TargetsSection::addMenu(const QString& title, QList<Catalog::Choice> Catalog::Maker::*items,
                                      Field field) {
-    auto* menu = new CatalogMenu(title, [items](const Catalog::Maker& maker) { return maker.*items; });
+    auto* menu = new CatalogMenu([items](const Catalog::Maker& maker) { return maker.*items; });
     connect(menu, &CatalogMenu::chosen, this, setter(field));
     addField(title, menu);
     menu->setMaximumWidth(260);

@@ -1,8 +1,9 @@
 #include "Shell/Pages.h"
 
+#include "DayClose/LiveDayClosePage.h"
 #include "Drives/LiveDrivesPage.h"
-#include "Projects/LiveProjectsPage.h"
 #include "Media/LiveMediaPage.h"
+#include "Projects/LiveProjectsPage.h"
 #include "Today/LiveTodayPage.h"
 
 QList<Page> pages(AppModel& model) {
@@ -15,6 +16,8 @@ QList<Page> pages(AppModel& model) {
          text(u"Platten prüfen"_s, u"Check drives"_s),
          {Symbol::drive, Symbol::Badge::check},
          [&model] { return new LiveDrivesPage(model); }},
+        {SidebarItem::dayClose, text(u"Tagesabschluss"_s, u"Day close"_s), Symbol::dayClose,
+         [&model] { return new LiveDayClosePage(model); }},
         {SidebarItem::media, text(u"Medien"_s, u"Media"_s), Symbol::media,
          [&model] { return new LiveMediaPage(model); }},
     };

@@ -3,11 +3,11 @@
 #include <QMainWindow>
 
 #include "Components/QueueStatus.h"
+#include "Design/Button.h"
 #include "Design/TabOrder.h"
 #include "Window/MenuCommand.h"
 #include "Window/Page.h"
 
-class Button;
 class Label;
 class MainMenu;
 class QStackedWidget;
@@ -56,6 +56,7 @@ protected:
 private:
     QWidget* makeSidebar();
     QWidget* makeToolbar();
+    QWidget* makeSettingsButton(Button::Kind kind, const QString& help);
     void openProjectMenu();
 
     const QList<Page> table;

@@ -3,6 +3,7 @@
 // What the menus ask for, besides opening pages.
 enum class MenuCommand {
     addCard,
+    openSettings,
     toggleAutomation,
     start,           // the first card that waits
     stopCountdowns,  // of all cards

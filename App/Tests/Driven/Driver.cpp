@@ -7,7 +7,7 @@
 //     type TEXT       into what has the focus
 //     key NAME        "Return"
 //     close           the window
-//     opened          the file that was last opened in another program
+//     opened          the file or address that was last opened in another program
 #include <QAbstractButton>
 #include <QApplication>
 #include <QDesktopServices>
@@ -30,7 +30,8 @@ class Driver : public QObject {
     Q_OBJECT
 public:
     Driver() : input(0, QSocketNotifier::Read) {
-        QDesktopServices::setUrlHandler(u"file"_s, this, "open");
+        for (const auto& scheme : {u"file"_s, u"http"_s})
+            QDesktopServices::setUrlHandler(scheme, this, "open");
         connect(&input, &QSocketNotifier::activated, this, [this] {
             std::string line;
             if (!std::getline(std::cin, line)) return input.setEnabled(false);
@@ -40,15 +41,19 @@ public:
     }
 
 public slots:
-    void open(const QUrl& url) { opened = url.toLocalFile(); }
+    void open(const QUrl& url) {
+        opened = url.isLocalFile() ? url.toLocalFile() : QString::fromLatin1(url.toEncoded());
+    }
 
 private:
-    // What a person can reach: an open menu, else a dialog, else the window.
+    // What a person can reach: an open menu, else a dialog, else the settings, else the window.
     static QWidget* front() {
         if (QWidget* popup = QApplication::activePopupWidget()) return popup;
         if (QWidget* dialog = QApplication::activeModalWidget()) return dialog;
-        for (QWidget* window : QApplication::topLevelWidgets())
-            if (window->isVisible() && window->objectName() == u"main"_s) return window;
+        const QWidgetList windows = QApplication::topLevelWidgets();
+        for (const auto& name : {u"settings"_s, u"main"_s})
+            for (QWidget* window : windows)
+                if (window->isVisible() && window->objectName() == name) return window;
         return nullptr;
     }
 

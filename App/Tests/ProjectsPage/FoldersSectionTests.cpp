@@ -45,7 +45,7 @@ protected:
     QLineEdit& name(int index) { return *row(index).findChild<QLineEdit*>(); }
     static void pick(const LevelRow& row, const Level& level) {
         auto* picker = row.findChild<QComboBox*>();
-        emit picker->activated(picker->findText(level.label().current()));
+        emit picker->activated(picker->findText(ui(level.label())));
     }
     static Button* button(const QWidget& parent, const QString& name) {
         for (auto* button : parent.findChildren<Button*>())

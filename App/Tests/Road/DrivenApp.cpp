@@ -19,7 +19,7 @@ void DrivenApp::start() {
     process.waitForFinished();
     qputenv("TEST_FOLDER", TestFolder::path().toUtf8());
     process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    process.start(program(), QStringList());
+    process.start(started, QStringList());
 }
 
 QString DrivenApp::ask(const QString& command) {

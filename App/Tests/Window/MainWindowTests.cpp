@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <QDropEvent>
-#include <QLineEdit>
 #include <QMimeData>
 
 #include "Design/Button.h"
@@ -42,14 +41,18 @@ TEST(MainWindow, OpensAPageOnceAndKeepsIt) {
     EXPECT_EQ(made, (QMap<SidebarItem, int>{{SidebarItem::today, 1}, {SidebarItem::history, 1}}));
 }
 
-TEST(MainWindow, LeavesTheKeysToTheMenuOnTheNextPage) {
-    const auto page = [](SidebarItem item) {
-        return Page{item, {}, Symbol::today, [] { return new QLineEdit; }};
+// Return starts a card there, and must not press a button that only happens to come first.
+TEST(MainWindow, GivesTheFocusToNothingOnTheNextPage) {
+    const auto page = [](SidebarItem item, const QString& title) {
+        return Page{
+            item, {title, title}, Symbol::today, [title] { return new Button(title + u" button"_s); }};
     };
-    MainWindow window({page(SidebarItem::today), page(SidebarItem::projects)});
+    MainWindow window({page(SidebarItem::today, u"One"_s), page(SidebarItem::media, u"Two"_s)});
     window.show();
-    window.findChild<QLineEdit*>()->setFocus();
-    window.select(SidebarItem::projects);
+    window.select(SidebarItem::media);
+    button(window, u"Two button"_s)->setFocus();
+    EXPECT_EQ(window.focusWidget(), button(window, u"Two button"_s));
+    window.select(SidebarItem::today);
     EXPECT_EQ(window.focusWidget(), &window);
 }
 
