@@ -1,6 +1,7 @@
-// Copies a card in the real application and checks the drives, with a short and with a long history, and
-// while a drive hangs, and prints the longest time for which the main thread was held: for so long the window
-// does not answer. Run by hand, as root, on a computer that does nothing else.
+// Copies a card in the real application, with a short and with a long history, and while a drive hangs, looks
+// things up in the history meanwhile, and checks the drives. Prints the longest time for which the main
+// thread was held: for so long the window does not answer. Run by hand, as root, on a computer that does
+// nothing else.
 #include <time.h>
 
 #include <QApplication>
@@ -14,6 +15,7 @@
 #include "DayCloseUser.h"
 #include "Design/Look.h"
 #include "DriveCheckUser.h"
+#include "HistoryReader.h"
 #include "Kit/Keyring.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -50,11 +52,13 @@ public:
         const Milliseconds workBefore = workOfThisThread();
         const bool result = QApplication::notify(receiver, event);
         const Milliseconds time = std::chrono::steady_clock::now() - start;
+        const Milliseconds worked = workOfThisThread() - workBefore;
         if (time > 20ms && qEnvironmentVariableIsSet("ALL"))
-            std::printf("%6.1f ms: %s, event %d\n", time.count(), name.constData(), type);
+            std::printf("%6.1f ms (%.1f ms of work): %s, event %d\n", time.count(), worked.count(),
+                        name.constData(), type);
         if (time > longest) {
             longest = time;
-            work = workOfThisThread() - workBefore;
+            work = worked;
             where = name + ", event " + QByteArray::number(type);
         }
         isInside = false;
@@ -92,6 +96,7 @@ void fillHistory(AppModel& model, int count) {
                 const QString path = u"XDROOT/Clip/%1C%2.MXF"_s.arg(card.roll).arg(clip);
                 card.files[path] = 2'500'000'000;
                 card.fileHashes[path] = u"0123456789abcdef"_s;
+                card.clipTests << ClipTestResult{.path = path};
             }
             for (const ProjectDestination& drive : project.destinations)
                 card.copies << VerifiedCopy{.volumeUUID = drive.volumeUUID,
@@ -160,6 +165,7 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
         std::printf("%lld clips\n", model.browser.state().listing.entries.size());
         goThroughClips([] { comes([] { return false; }, 100ms); });
     }
+    readHistory(model, [] { comes([] { return false; }, 400ms); });
     editProject(model, [] { comes([] { return false; }, 100ms); });
     useSettings(model, shell, [] { comes([] { return false; }, 200ms); });
     const bool isDone = comes([&] { return item()->state().isFinished(); }, withHangingDrive ? 40s : 300s);

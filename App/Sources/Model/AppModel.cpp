@@ -70,6 +70,7 @@ AppModel::AppModel()
       unfinished(controller),
       projects(controller),
       records(controller, drives, settings),
+      recheck(context, drives, backgroundWork, maintenance),
       driveChecks(context, backgroundWork, maintenance),
       thirdCopy(backgroundWork),
       archive(backgroundWork),
@@ -78,9 +79,9 @@ AppModel::AppModel()
       dayDelivery(dayCloser, controller, drives, backgroundWork, account),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
-             &controller, &settings,    &login,   &message,    &backgroundWork, &proxies,    &drives,
-             &ejector,    &maintenance, &power,   &unfinished, &projects,       &records,    &driveChecks,
-             &thirdCopy,  &archive,     &account, &updates,    &dayCloser,      &dayDelivery})
+             &controller,  &settings,    &login,   &message,    &backgroundWork, &proxies,   &drives,
+             &ejector,     &maintenance, &power,   &unfinished, &projects,       &records,   &recheck,
+             &driveChecks, &thirdCopy,   &archive, &account,    &updates,        &dayCloser, &dayDelivery})
         connect(part, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 

@@ -3,6 +3,7 @@
 #include "Media/BrowserModel.h"
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
+#include "Model/CardRecheck.h"
 #include "Model/CardRecords.h"
 #include "Model/DayDelivery.h"
 #include "Model/DockProgress.h"
@@ -12,6 +13,7 @@
 #include "Model/LongWork.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
+#include "Model/Onboarding.h"
 #include "Model/PowerWatch.h"
 #include "Model/ProjectActions.h"
 #include "Model/SidebarItem.h"
@@ -62,6 +64,8 @@ public:
     UnfinishedCopies unfinished;
     ProjectActions projects;
     CardRecords records;
+    Onboarding onboarding;
+    CardRecheck recheck;
     DriveChecks driveChecks;
     LongWork thirdCopy, archive;  // copies to further drives
     WebAccount account;

@@ -18,6 +18,7 @@ DrivenApp::~DrivenApp() {
 void DrivenApp::start() {
     process.waitForFinished();
     qputenv("TEST_FOLDER", TestFolder::path().toUtf8());
+    user == User::newcomer ? qputenv("TEST_NEWCOMER", "1") : qunsetenv("TEST_NEWCOMER");
     process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     process.start(started, QStringList());
 }
