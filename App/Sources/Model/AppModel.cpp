@@ -63,8 +63,9 @@ AppModel::AppModel()
       settings(globalStore, controller),
       notifier(settings),
       drives(controller),
+      deviceTest(controller, drives, backgroundWork),
       browser(drives),
-      ejector(controller, drives, message),
+      ejector(controller, drives, message, deviceTest),
       maintenance(controller, drives, settings, backgroundWork, notifier),
       power(notifier),
       unfinished(controller),
@@ -80,6 +81,7 @@ AppModel::AppModel()
              &power, &unfinished, &projects, &records, &driveChecks, &thirdCopy, &archive, &account,
              &updates})
         connect(part, &Observable::changed, this, &Observable::changed);
+    connect(&deviceTest, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 
     controller.onDetected = [this](const CardItemPtr& card) { notifier.detected(card->state()); };
