@@ -1,6 +1,7 @@
-// Copies a card in the real application and checks the drives, with a short and with a long history, and
-// while a drive hangs, and prints the longest time for which the main thread was held: for so long the window
-// does not answer. Run by hand, as root, on a computer that does nothing else.
+// Copies a card in the real application, with a short and with a long history, and while a drive hangs, looks
+// things up in the history meanwhile, and checks the drives. Prints the longest time for which the main
+// thread was held: for so long the window does not answer. Run by hand, as root, on a computer that does
+// nothing else.
 #include <time.h>
 
 #include <QApplication>
@@ -11,15 +12,19 @@
 
 #include "Automation/TestProfile.h"
 #include "Cards/ShootDay.h"
+#include "DayCloseUser.h"
 #include "Design/Look.h"
 #include "DriveCheckUser.h"
+#include "HistoryReader.h"
+#include "Kit/Keyring.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
+#include "MediaReader.h"
 #include "Platform/Host.h"
 #include "ProjectEditing.h"
-#include "Shell/Shell.h"
+#include "SettingsUser.h"
 
 using namespace std::chrono_literals;
 using Milliseconds = std::chrono::duration<double, std::milli>;
@@ -47,11 +52,13 @@ public:
         const Milliseconds workBefore = workOfThisThread();
         const bool result = QApplication::notify(receiver, event);
         const Milliseconds time = std::chrono::steady_clock::now() - start;
+        const Milliseconds worked = workOfThisThread() - workBefore;
         if (time > 20ms && qEnvironmentVariableIsSet("ALL"))
-            std::printf("%6.1f ms: %s, event %d\n", time.count(), name.constData(), type);
+            std::printf("%6.1f ms (%.1f ms of work): %s, event %d\n", time.count(), worked.count(),
+                        name.constData(), type);
         if (time > longest) {
             longest = time;
-            work = workOfThisThread() - workBefore;
+            work = worked;
             where = name + ", event " + QByteArray::number(type);
         }
         isInside = false;
@@ -89,6 +96,7 @@ void fillHistory(AppModel& model, int count) {
                 const QString path = u"XDROOT/Clip/%1C%2.MXF"_s.arg(card.roll).arg(clip);
                 card.files[path] = 2'500'000'000;
                 card.fileHashes[path] = u"0123456789abcdef"_s;
+                card.clipTests << ClipTestResult{.path = path};
             }
             for (const ProjectDestination& drive : project.destinations)
                 card.copies << VerifiedCopy{.volumeUUID = drive.volumeUUID,
@@ -117,6 +125,8 @@ int fail(const char* reason) {
 }
 
 int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
+    Keyring keyring;
+    keyring.hang();  // all the time
     TestDrive card({.name = u"A001"_s, .size = 600 << 20});
     QList<TestFile> files;
     for (int number = 1; number <= 200; ++number)
@@ -142,19 +152,29 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     const auto item = [&] { return model.controller.items().value(0); };
     if (!comes([&] { return item() && item()->state().readyToStart(); }, 120s)) return fail("no card");
 
+    if (withHangingDrive) fillWithClips(two.path());
     app.measures = true;
+    if (withHangingDrive) {
+        comes([&] { return openClips(model, two.path()); }, 60s);
+        comes([&] { return !model.browser.state().loading; }, 60s);
+    }
     model.controller.startNow(item());
     if (withHangingDrive) {
         comes([&] { return item()->state().stage == PipelineStage::copying; }, 60s);
         two.faults().strike(Fault::Hang, Transfer::Write);
+        std::printf("%lld clips\n", model.browser.state().listing.entries.size());
+        goThroughClips([] { comes([] { return false; }, 100ms); });
     }
+    readHistory(model, [] { comes([] { return false; }, 400ms); });
     editProject(model, [] { comes([] { return false; }, 100ms); });
+    useSettings(model, shell, [] { comes([] { return false; }, 200ms); });
     const bool isDone = comes([&] { return item()->state().isFinished(); }, withHangingDrive ? 40s : 300s);
     if (withHangingDrive) {
         two.faults().heal();
         comes([&] { return item()->state().isFinished(); }, 120s);
     }
     checkDrives(model, withHangingDrive ? &two : nullptr, comes<std::function<bool()>>);
+    closeDay(model, withHangingDrive ? &two : nullptr, comes<std::function<bool()>>);
     app.measures = false;
     std::printf("%5d cards%s: %5.1f ms (%.1f ms of work) in %s%s\n", cards,
                 withHangingDrive ? ", a drive hangs" : "", app.longest.count(), app.work.count(),

@@ -85,8 +85,7 @@ int main(int argc, char** argv) {
     AppModel model;
     Shell shell(model);
     QObject::connect(secondStart.get(), &SecondStart::windowRequested, &shell, &Shell::showWindow);
-    QObject::connect(secondStart.get(), &SecondStart::addressOpened, &model.account,
-                     &WebAccount::openAddress);
+    QObject::connect(secondStart.get(), &SecondStart::addressOpened, &shell, &Shell::openAddress);
     shell.showWindow();
     DemoPicture::scheduleIfAsked();
     QTimer::singleShot(0, &model, &AppModel::start);

@@ -6,7 +6,7 @@ FormSection::FormSection(const QString& title) : rows(nullptr) {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(6);
-    column->addWidget(new SectionLabel(title));
+    if (!title.isEmpty()) column->addWidget(new SectionLabel(title));
     auto* card = new Card({.radius = 10});
     rows = new QVBoxLayout(card);
     rows->setContentsMargins(12, 8, 12, 8);
@@ -15,17 +15,44 @@ FormSection::FormSection(const QString& title) : rows(nullptr) {
 }
 
 QWidget* FormSection::addRow(const QString& name, QWidget* control) {
-    auto* widget = new QWidget;
-    auto* row = new QHBoxLayout(widget);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->addWidget(new Label(name));
+    control->setAccessibleName(name);
+    return addRow(new Label(name), control);
+}
+
+QWidget* FormSection::addRow(Label* name, QWidget* control) {
+    auto* row = new QHBoxLayout;
+    row->addWidget(name);
     row->addStretch();
     row->addWidget(control);
-    control->setAccessibleName(name);
+    return addRow(row);
+}
+
+QWidget* FormSection::addButton(QWidget* button) {
+    auto* row = new QHBoxLayout;
+    row->addWidget(button);
+    row->addStretch();
+    return addRow(row);
+}
+
+QWidget* FormSection::addRow(QLayout* row) {
+    auto* widget = new QWidget;
+    auto* column = new QVBoxLayout(widget);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(2);
+    column->addLayout(row);
     addWidget(widget);
+    last = column;
     return widget;
 }
 
 void FormSection::addWidget(QWidget* row) {
     rows->addWidget(row);
+    last = nullptr;
+}
+
+void FormSection::addCaption(const QString& text) {
+    auto* caption = new Label(text, DS::caption, DS::textSecondary, Label::Fit::wrapped);
+    if (!last) return rows->addWidget(caption);
+    last->addWidget(caption);
+    last->setContentsMargins(0, 0, 0, 4);  // it stays with its row
 }

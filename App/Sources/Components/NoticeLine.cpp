@@ -20,6 +20,7 @@ void NoticeLine::display(const Notice& notice) {
     symbol->display(notice.isWorking ? Symbol::none : notice.symbol, notice.color);
     spinner->setVisible(notice.isWorking);
     if (const QFont font = notice.font; font != text->font()) text->setFont(font);
+    symbol->setFixedHeight(std::max(14, text->fontMetrics().height()));  // in the middle of the first line
     text->display(notice.text, notice.color);
     setVisible(!notice.text.isEmpty());
 }

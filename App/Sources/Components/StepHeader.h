@@ -5,6 +5,7 @@
 // Where one is in a fixed list of steps.
 class StepHeader : public PaintedText {
     Q_OBJECT
+    Q_PROPERTY(QStringList steps MEMBER steps)
 public:
     explicit StepHeader(const QStringList& steps, int current = 0);
     void display(int current);

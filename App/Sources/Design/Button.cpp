@@ -27,6 +27,10 @@ void Button::display(const QString& text, Symbol symbol, const QString& help) {
     update();
 }
 
+void Button::setKind(Kind kind) {
+    if (std::exchange(look, kind) != kind) update();
+}
+
 void Button::setOpensMenu() {
     hasArrow = true;
     updateGeometry();

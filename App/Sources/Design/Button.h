@@ -28,6 +28,7 @@ public:
     void setOpensMenu();      // shows a small arrow; whoever has the button opens the menu when it is clicked
     void popUp(QMenu* menu);  // below the button; the menu is gone when it is closed
     Kind kind() const { return look; }
+    void setKind(Kind kind);  // between plain and prominent: what comes next may change
     Symbol symbol() const { return sign; }
     bool opensMenu() const { return hasArrow; }
     DS::Color symbolColor() const { return signColor; }

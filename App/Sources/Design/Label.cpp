@@ -77,7 +77,9 @@ QSizeF Label::textSize(double width) const {
 }
 
 QSize Label::sizeHint() const {
-    const QSizeF size = textSize(fit == Fit::wrapped ? 640 : 1e6);
+    constexpr int usualWidth = 640;
+    const int wrappedWidth = maximumWidth() < QWIDGETSIZE_MAX ? maximumWidth() : usualWidth;
+    const QSizeF size = textSize(fit == Fit::wrapped ? wrappedWidth : 1e6);
     return QSize(int(std::ceil(size.width())), int(std::ceil(size.height())));
 }
 
@@ -88,7 +90,8 @@ QSize Label::minimumSizeHint() const {
 }
 
 int Label::heightForWidth(int width) const {
-    return fit == Fit::wrapped ? int(std::ceil(textSize(width).height())) : -1;
+    // Layouts ask for their own width, also when the label never gets as wide.
+    return fit == Fit::wrapped ? int(std::ceil(textSize(std::min(width, maximumWidth())).height())) : -1;
 }
 
 double Label::baseline() const {

@@ -8,6 +8,7 @@
 #include "Design/Appearance.h"
 #include "Design/DS.h"
 #include "Design/Style.h"
+#include "Design/UiTexts.h"
 #include "Platform/Preferences.h"
 #include "Support/ReportLanguage.h"
 
@@ -19,13 +20,19 @@ void Look::apply() {
     QToolTip::setFont(DS::caption);
     const auto appearance = Preferences::string(u"app.appearance"_s).value_or(QString());
     Appearances::choose(fromRawValue<Appearance>(appearance).value_or(Appearance::dark));
+    applyLanguage();
+}
 
+void Look::applyLanguage() {
     // Numbers and Qt's own menus and dialogs speak the interface language too.
     const bool isGerman = uiLanguage() == ReportLanguage::de;
     const QLocale locale(isGerman ? u"de_DE"_s : u"en_GB"_s);
     if (QLocale().language() != locale.language()) QLocale::setDefault(locale);
-    static QTranslator translator;
-    QCoreApplication::removeTranslator(&translator);
-    if (isGerman && translator.load(u"qtbase_de"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
-        QCoreApplication::installTranslator(&translator);
+    static QTranslator german;
+    // At the start, also for others: reading the file would hold up the window.
+    static const bool isThere =
+        german.load(u"qtbase_de"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath));
+    QCoreApplication::removeTranslator(&german);
+    if (isGerman && isThere) QCoreApplication::installTranslator(&german);
+    UiTexts::translate();
 }

@@ -5,5 +5,6 @@
 namespace Look {
 
 void apply();
+void applyLanguage();  // also to what is open
 
 }  // namespace Look

@@ -174,8 +174,9 @@ void ClipGrid::focusInEvent(QFocusEvent* event) {
 void ClipGrid::keyPressEvent(QKeyEvent* event) {
     const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (!isReturn && event->key() != Qt::Key_Space) return QListView::keyPressEvent(event);
-    if (!selectionModel()->hasSelection() || event->isAutoRepeat()) return;
-    const BrowseEntry entry = content.entries[currentIndex().row()];
+    const QModelIndexList chosen = selectedIndexes();
+    if (chosen.isEmpty() || event->isAutoRepeat()) return;
+    const BrowseEntry entry = content.entries[chosen.first().row()];
     if (isReturn)
         emit opened(entry);
     else if (entry.isClip())

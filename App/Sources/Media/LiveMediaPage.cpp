@@ -63,6 +63,7 @@ LiveMediaPage::LiveMediaPage(AppModel& model)
 void LiveMediaPage::showEvent(QShowEvent* event) {
     model.browser.updateCardRoots();
     draw();  // before the first picture
+    if (model.browser.state().source) clips->setFocus();
     MediaPage::showEvent(event);
 }
 

@@ -71,15 +71,18 @@ AppModel::AppModel()
       unfinished(controller),
       projects(controller),
       records(controller, drives, settings),
+      recheck(context, drives, backgroundWork, maintenance),
       driveChecks(context, backgroundWork, maintenance),
       thirdCopy(backgroundWork),
       archive(backgroundWork),
       updates(message, notifier, [this] { return copiesBusy(); }),
+      dayCloser({controller, drives, ejector, proxies, backgroundWork, records, projects, account}),
+      dayDelivery(dayCloser, controller, drives, backgroundWork, account),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
-             &controller, &settings, &message, &backgroundWork, &proxies, &drives, &ejector, &maintenance,
-             &power, &unfinished, &projects, &records, &driveChecks, &thirdCopy, &archive, &account,
-             &updates})
+             &controller,  &settings,    &login,   &message,    &backgroundWork, &proxies,   &drives,
+             &ejector,     &maintenance, &power,   &unfinished, &projects,       &records,   &recheck,
+             &driveChecks, &thirdCopy,   &archive, &account,    &updates,        &dayCloser, &dayDelivery})
         connect(part, &Observable::changed, this, &Observable::changed);
     connect(&deviceTest, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });

@@ -4,13 +4,17 @@
 #include "Media/BrowserModel.h"
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
+#include "Model/CardRecheck.h"
 #include "Model/CardRecords.h"
+#include "Model/DayDelivery.h"
 #include "Model/DockProgress.h"
 #include "Model/DriveChecks.h"
 #include "Model/Ejector.h"
+#include "Model/LoginItem.h"
 #include "Model/LongWork.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
+#include "Model/Onboarding.h"
 #include "Model/PowerWatch.h"
 #include "Model/ProjectActions.h"
 #include "Model/SidebarItem.h"
@@ -48,6 +52,7 @@ private:
 public:
     AutomationController controller;  // the cards in the queue
     AppSettings settings;
+    LoginItem login;
     AppMessage message;
     BackgroundWork backgroundWork;
     ProxyQueue proxies;
@@ -61,10 +66,14 @@ public:
     UnfinishedCopies unfinished;
     ProjectActions projects;
     CardRecords records;
+    Onboarding onboarding;
+    CardRecheck recheck;
     DriveChecks driveChecks;
     LongWork thirdCopy, archive;  // copies to further drives
     WebAccount account;
     Updates updates;
+    DayCloser dayCloser;
+    DayDelivery dayDelivery;
 
 private:
     void startScreenshotDemo();

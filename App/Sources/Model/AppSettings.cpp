@@ -44,7 +44,7 @@ GlobalSettings AppSettings::global() const {
 }
 
 void AppSettings::setGlobal(const GlobalSettings& settings) {
-    controller.context()->setGlobal(settings);
+    controller.setGlobal(settings);
     globalStore->set(settings);
     emit changed();
 }
@@ -98,7 +98,7 @@ ReportLanguage AppSettings::language() const {
 
 void AppSettings::setLanguage(ReportLanguage language) {
     store(languageKey, rawValue(language));
-    Look::apply();
+    Look::applyLanguage();
 }
 
 Appearance AppSettings::appearance() const {

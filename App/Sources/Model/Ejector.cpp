@@ -5,6 +5,8 @@
 #include "Support/InBackground.h"
 #include "Support/Paths.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 // It is being read or copied. One that waits can do without its card.
@@ -68,9 +70,17 @@ bool Ejector::isDestination(const VolumeInfo& volume) const {
 }
 
 void Ejector::requestEject(const VolumeInfo& volume) {
-    const QString path = volume.mountPath;
-    if (ejecting_.contains(path)) return;
+    if (ejecting_.contains(volume.mountPath)) return;
     if (const auto blocker = ejectBlocker(volume)) return message.show(*blocker);
+    eject(volume, 1, [this, volume](const std::optional<QString>& failure) {
+        if (!failure) return;
+        message.show(ui(u"„%1“ konnte nicht ausgeworfen werden. Ein Programm benutzt die Platte noch."_s,
+                        u"“%1” could not be ejected. A program is still using it."_s, volume.name) +
+                     (failure->isEmpty() ? QString() : u"\n\n"_s + *failure));
+    });
+}
+
+void Ejector::eject(const VolumeInfo& volume, int tries, Done done) {
     const QList<VolumeInfo> leaving = leavingWith(volume);
     QList<CardItemPtr> waiting = controller.items();
     waiting.removeIf([&](const CardItemPtr& item) {
@@ -81,22 +91,27 @@ void Ejector::requestEject(const VolumeInfo& volume) {
     });
     for (const CardItemPtr& item : std::as_const(waiting)) controller.cancel(item, false);
 
-    ejecting_ << path;
+    ejecting_ << volume.mountPath;
     emit changed();
+    const auto work = [path = volume.mountPath, tries] {
+        auto failure = DayClose::eject(path);
+        for (int more = tries - 1; failure && more > 0; --more) {
+            std::this_thread::sleep_for(2s);  // what was just told to let go of it may need a moment
+            failure = DayClose::eject(path);
+        }
+        return failure;
+    };
     inBackground(
-        this, [path] { return DayClose::eject(path); },
-        [this, volume, leaving, waiting](const std::optional<QString>& error) {
+        this, work,
+        [this, volume, leaving, waiting, done = std::move(done)](const std::optional<QString>& error) {
             ejecting_.remove(volume.mountPath);
             if (error) {
                 for (const CardItemPtr& item : waiting) waitAgain(item);
-                message.show(
-                    ui(u"„%1“ konnte nicht ausgeworfen werden. Ein Programm benutzt die Platte noch."_s,
-                       u"“%1” could not be ejected. A program is still using it."_s, volume.name) +
-                    (error->isEmpty() ? QString() : u"\n\n"_s + error->trimmed()));
             } else {
                 for (const VolumeInfo& gone : leaving) drives.forget(gone.mountPath);
             }
             drives.refreshVolumes();
+            done(error ? std::optional(error->trimmed()) : std::nullopt);
             emit changed();
         });
 }

@@ -15,6 +15,10 @@ public:
     std::optional<QString> ejectBlocker(const VolumeInfo& volume) const;
     // Ejects it, or says why not in the application's message.
     void requestEject(const VolumeInfo& volume);
+    // For whoever has asked for the blocker. Tells the reason, in the words of the system, when it stays
+    // after so many tries.
+    using Done = std::function<void(const std::optional<QString>& failure)>;
+    void eject(const VolumeInfo& volume, int tries, Done done);
 
 private:
     // A drive is ejected as a whole: the volume, and the others that lie on the same drive.

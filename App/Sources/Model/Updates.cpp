@@ -8,9 +8,11 @@
 #include "Account/UpdateSwap.h"
 #include "Automation/TestProfile.h"
 #include "Design/Fmt.h"
+#include "Platform/Desktop.h"
 #include "Platform/Preferences.h"
 #include "Support/InBackground.h"
 #include "Support/Numbers.h"
+#include "Support/Paths.h"
 #include "Support/Program.h"
 
 using namespace std::chrono_literals;
@@ -22,6 +24,7 @@ const QString announced = u"update.announced"_s;  // versions …
 const QString dismissed = u"update.dismissed"_s;
 const QString expectedVersion = u"update.expectedVersion"_s;  // … and what should run after the restart
 const QString expectedBuild = u"update.expectedBuild"_s;
+const QString loginWasOn = u"rename.loginWasOn"_s;
 
 constexpr auto scriptPatience = 70s;  // then it waits no longer for the end of the program
 
@@ -32,6 +35,11 @@ qint64 now() {
 bool isDue() {
     const qint64 age = now() - Preferences::integer(lastCheck).value_or(0);
     return age < 0 || std::chrono::seconds(age) >= UpdateCheck::interval;
+}
+
+// The desktop starts the program at login by its path, which changes with the folder's name.
+void noteRename(const QString& installed, const QString& target) {
+    if (installed != target && Desktop::startsAtLogin()) Preferences::set(loginWasOn, true);
 }
 
 Updates::Stage load(const UpdateCheck::Info& update, const std::shared_ptr<CancelToken>& cancel) {
@@ -54,6 +62,7 @@ std::optional<LText> launchSwap(const QString& staged) {
     } catch (const std::exception& error) {
         return errorText(error);
     }
+    noteRename(installed, target);
     return std::nullopt;
 }
 
@@ -69,10 +78,17 @@ Updates::~Updates() {
 void Updates::start() {
     tellResult();
     if (!ownUpdater(currentDistribution())) return;
+    if (Preferences::boolean(loginWasOn).value_or(false) &&
+        Paths::name(UpdateInstaller::installedFolder()) != UpdateInstaller::legacyAppFileName) {
+        Preferences::remove(loginWasOn);
+        std::thread([] { Desktop::setStartsAtLogin(true); }).detach();
+    }
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
-        if (!isSwapping)
-            UpdateSwap::scheduleRenameOnQuit(pid_t(QCoreApplication::applicationPid()),
-                                             UpdateInstaller::installedFolder());
+        const QString installed = UpdateInstaller::installedFolder();
+        const QString target = UpdateSwap::installTarget(installed);
+        if (!isSwapping &&
+            UpdateSwap::scheduleRenameOnQuit(pid_t(QCoreApplication::applicationPid()), installed))
+            noteRename(installed, target);
     });
     check(Occasion::start);
 }

@@ -156,6 +156,7 @@ void WebAccount::linked() {
     token = client->token();
     ++links;
     status_.reset();
+    uploadError_.reset();
     setProfile(std::nullopt);
     refresh();
     uploads.process();

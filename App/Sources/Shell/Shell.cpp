@@ -6,9 +6,12 @@
 
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
+#include "Files/SaveProblems.h"
+#include "Introduction/LiveOnboarding.h"
 #include "Shell/MenuActions.h"
 #include "Shell/Pages.h"
 #include "Shell/QuitQuestion.h"
+#include "Shell/SettingsTabs.h"
 #include "Updates/LiveUpdates.h"
 
 namespace {
@@ -34,12 +37,23 @@ TrayContent trayContent(const AppModel& model) {
     return content;
 }
 
+void bringToFront(QWidget& window) {
+    window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
+    window.show();
+    window.raise();
+    window.activateWindow();
+}
+
 }  // namespace
 
-Shell::Shell(AppModel& model) : model(model), language(uiLanguage()) {
+Shell::Shell(AppModel& model) : model(model) {
     makeWindow();
     makeTray();
     connect(&model.updates, &Updates::quitRequested, this, &Shell::requestQuit);
+}
+
+Shell::~Shell() {
+    delete settings;
 }
 
 void Shell::makeWindow() {
@@ -56,6 +70,7 @@ void Shell::makeWindow() {
     auto* redraw = new Redraw(window.get(), [this] { draw(); });
     redraw->watch(model);
     new LiveUpdateSheet(model, window.get());
+    new LiveOnboarding(model, *window);
 }
 
 void Shell::makeTray() {
@@ -67,18 +82,6 @@ void Shell::makeTray() {
 }
 
 void Shell::draw() {
-    if (std::exchange(language, uiLanguage()) != uiLanguage()) {
-        // No text is kept in two languages: all is made anew. Not here, since this belongs to the old window.
-        QTimer::singleShot(0, this, [this] {
-            const QRect place = window->geometry();
-            const bool isOpen = window->isVisible();
-            makeWindow();
-            makeTray();
-            window->setGeometry(place);
-            window->setVisible(isOpen);
-        });
-        return;
-    }
     window->display(windowContent(model));
     window->select(model.selection());
     tray->displayState(model.controller.worstStatus());
@@ -87,10 +90,22 @@ void Shell::draw() {
 }
 
 void Shell::showWindow() {
-    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
-    window->show();
-    window->raise();
-    window->activateWindow();
+    bringToFront(*window);
+}
+
+void Shell::showSettings() {
+    if (!settings) {
+        settings = new SettingsView(settingsTabs(model));
+        settings->setAttribute(Qt::WA_DeleteOnClose);
+        auto* redraw = new Redraw(settings, [this] { settings->display(SaveProblems::all()); });
+        redraw->watch(model);
+    }
+    bringToFront(*settings);
+}
+
+void Shell::openAddress(const QUrl& address) {
+    model.account.openAddress(address);
+    if (settings) bringToFront(*settings);  // where the user began to sign in
 }
 
 // The application's one message. It is gone when it was read.
@@ -125,6 +140,8 @@ void Shell::obey(MenuCommand command) {
     switch (command) {
         case MenuCommand::addCard:
             return chooseCard();
+        case MenuCommand::openSettings:
+            return showSettings();
         case MenuCommand::toggleAutomation:
             return MenuActions::toggleAutomation(model);
         case MenuCommand::start:
@@ -137,6 +154,8 @@ void Shell::obey(MenuCommand command) {
             return MenuActions::revealLast(model);
         case MenuCommand::ejectCard:
             return MenuActions::ejectLastCard(model);
+        case MenuCommand::showIntroduction:
+            return showOnboardingStep(model, 0);
         case MenuCommand::showLog:
             return MenuActions::showLog();
         case MenuCommand::checkForUpdates:

@@ -2,6 +2,7 @@
 
 #include "Design/Sheet.h"
 #include "Model/AppModel.h"
+#include "Settings/SettingsView.h"
 #include "Shell/TrayItem.h"
 #include "Window/MainWindow.h"
 
@@ -11,9 +12,12 @@ class Shell : public QObject {
     Q_OBJECT
 public:
     explicit Shell(AppModel& model);
+    ~Shell() override;
 
-    void showWindow();   // also from behind other programs
-    void requestQuit();  // asks first while something is copied
+    void showWindow();  // also from behind other programs
+    void showSettings();
+    void openAddress(const QUrl& address);  // by which the browser comes back
+    void requestQuit();                     // asks first while something is copied
 
 private:
     void makeWindow();
@@ -24,9 +28,9 @@ private:
     void chooseCard();
 
     AppModel& model;
-    ReportLanguage language;
     std::unique_ptr<MainWindow> window;
     std::unique_ptr<TrayItem> tray;
+    QPointer<SettingsView> settings;
     QPointer<Sheet> question;
     QPointer<Sheet> message;
 };

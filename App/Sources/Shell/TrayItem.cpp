@@ -38,11 +38,11 @@ TrayItem::TrayItem() {
 }
 
 void TrayItem::displayState(TrafficLight worst) {
-    if (shown == worst) return;
-    shown = worst;
     const auto status = QueueStatus::of(worst);
+    const QString help = u"Vasterline: "_s + status.text;
+    if (help == icon.toolTip()) return;
     icon.setIcon(pixels(traySymbol(worst), status.color));
-    icon.setToolTip(u"Vasterline: "_s + status.text);
+    icon.setToolTip(help);
 }
 
 // Beside the symbol where the desktop tells where that is, else at the pointer.

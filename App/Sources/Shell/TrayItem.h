@@ -28,5 +28,4 @@ private:
     TrayPanel panel;
     QMenu menu;
     QSystemTrayIcon icon;
-    std::optional<TrafficLight> shown;
 };

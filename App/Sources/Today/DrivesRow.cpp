@@ -77,6 +77,7 @@ DriveColumn::DriveColumn()
     lines->setSpacing(0);
     lines->addWidget(kind);
     auto* row = new QHBoxLayout;
+    row->setContentsMargins(-2, 0, 0, 0);  // the first link's own
     row->setSpacing(8);
     lines->addLayout(row);
     setHelp(

@@ -5,12 +5,16 @@
 #include "Account/AccountClient.h"
 #include "Design/Fmt.h"
 
+std::optional<QUrl> HelpLinks::page(const QString& name) {
+    auto url = AccountClient::defaultServer();
+    if (url) url->setPath(url->path().endsWith(u'/') ? url->path() + name : url->path() + u'/' + name);
+    return url;
+}
+
 QList<HelpLinks::Link> HelpLinks::all() {
-    const auto server = AccountClient::defaultServer();
-    if (!server) return {};
-    const auto link = [&](const QString& title, const QString& page) {
-        QUrl url = *server;
-        url.setPath(url.path().endsWith(u'/') ? url.path() + page : url.path() + u'/' + page);
+    if (!AccountClient::defaultServer()) return {};
+    const auto link = [&](const QString& title, const QString& name) {
+        QUrl url = *page(name);
         url.setQuery(QUrlQuery({{u"lang"_s, rawValue(uiLanguage())}}));
         return Link{title, url};
     };

@@ -2,6 +2,7 @@
 
 #include <QList>
 #include <QUrl>
+#include <optional>
 
 // The pages about the program, on the account's server.
 namespace HelpLinks {
@@ -12,5 +13,7 @@ struct Link {
 };
 
 QList<Link> all();  // none without a server
+
+std::optional<QUrl> page(const QString& name);
 
 }  // namespace HelpLinks

@@ -13,6 +13,8 @@ MainMenu::MainMenu(const QList<Page>& pages) {
     add(file, ui(u"Karte oder Ordner hinzufügen …"_s, u"Add card or folder …"_s), MenuCommand::addCard,
         {Qt::CTRL | Qt::Key_O});
     file->addSeparator();
+    add(file, ui(u"Einstellungen …"_s, u"Settings …"_s), MenuCommand::openSettings,
+        {Qt::CTRL | Qt::Key_Comma});
     add(file, ui(u"Beenden"_s, u"Quit"_s), MenuCommand::quit, {Qt::CTRL | Qt::Key_Q});
 
     QMenu* copy = addMenu(ui(u"&Kopieren"_s, u"&Copy"_s));
@@ -30,12 +32,13 @@ MainMenu::MainMenu(const QList<Page>& pages) {
 
     QMenu* view = addMenu(ui(u"D&arstellung"_s, u"&View"_s));
     for (const Page& page : pages) {
-        QAction* action = view->addAction(page.title.current());
+        QAction* action = view->addAction(ui(page.title));
         action->setShortcut(Qt::CTRL | Qt::Key(Qt::Key_1 + int(page.item)));
         connect(action, &QAction::triggered, this, [this, item = page.item] { emit pageChosen(item); });
     }
 
     QMenu* help = addMenu(ui(u"&Hilfe"_s, u"&Help"_s));
+    add(help, ui(u"Einführung zeigen"_s, u"Show introduction"_s), MenuCommand::showIntroduction);
     add(help, ui(u"Protokoll zeigen"_s, u"Show log"_s), MenuCommand::showLog);
     const auto links = HelpLinks::all();
     if (!links.isEmpty()) help->addSeparator();

@@ -7,7 +7,6 @@
 #include <QStackedWidget>
 
 #include "Components/SectionLabel.h"
-#include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Hairline.h"
 #include "Design/Label.h"
@@ -67,7 +66,7 @@ QWidget* MainWindow::makeSidebar() {
     column->setSpacing(2);
     auto* group = new QButtonGroup(this);
     for (const Page& page : table) {
-        auto* entry = new Button(page.title.current(), Button::Kind::entry, page.symbol);
+        auto* entry = new Button(ui(page.title), Button::Kind::entry, page.symbol);
         entry->setCheckable(true);
         group->addButton(entry);
         connect(entry, &QPushButton::clicked, this, [this, item = page.item] { select(item); });
@@ -87,7 +86,16 @@ QWidget* MainWindow::makeSidebar() {
     texts->addWidget(projectName = new Label(DS::caption, DS::textSecondary, Label::Fit::shortened));
     column->addLayout(texts);
     column->addStretch();
+    column->addWidget(makeSettingsButton(
+        Button::Kind::entry,
+        ui(u"Einstellungen für die ganze App (Strg+,)"_s, u"Settings for the whole app (Ctrl+,)"_s)));
     return sidebar;
+}
+
+QWidget* MainWindow::makeSettingsButton(Button::Kind kind, const QString& help) {
+    auto* button = new Button(ui(u"Einstellungen"_s, u"Settings"_s), kind, Symbol::settings, help);
+    connect(button, &QPushButton::clicked, this, [this] { emit commanded(MenuCommand::openSettings); });
+    return button;
 }
 
 QWidget* MainWindow::makeToolbar() {
@@ -108,6 +116,8 @@ QWidget* MainWindow::makeToolbar() {
         emit automationToggled(isOn);
     });
     row->addWidget(automation);
+    row->addWidget(
+        makeSettingsButton(Button::Kind::quiet, ui(u"Einstellungen (Strg+,)"_s, u"Settings (Ctrl+,)"_s)));
     auto* add = new Button(
         ui(u"Karte hinzufügen"_s, u"Add card"_s), Button::Kind::quiet, Symbol::plus,
         ui(u"Karte oder Ordner von Hand hinzufügen (Strg+O)"_s, u"Add a card or folder manually (Ctrl+O)"_s));
@@ -138,6 +148,8 @@ void MainWindow::select(SidebarItem item) {
     if (page == table.end()) return;
     QWidget*& widget = opened[item];
     if (!widget) stack->addWidget(widget = page->make());
+    // Otherwise the first button of the next page would get the focus, and Return would press it.
+    if (widget != stack->currentWidget() && stack->isAncestorOf(focusWidget())) setFocus();
     stack->setCurrentWidget(widget);
     entries[item]->setChecked(true);
     if (std::exchange(selection, item) != item) emit selectionChanged(item);

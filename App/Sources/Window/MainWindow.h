@@ -3,11 +3,11 @@
 #include <QMainWindow>
 
 #include "Components/QueueStatus.h"
+#include "Design/Button.h"
 #include "Design/TabOrder.h"
 #include "Window/MenuCommand.h"
 #include "Window/Page.h"
 
-class Button;
 class Label;
 class MainMenu;
 class QStackedWidget;
@@ -38,6 +38,7 @@ public:
     void display(const MainWindowContent& content);
     void select(SidebarItem item);
     SidebarItem selected() const { return selection; }
+    QStackedWidget* pages() const { return stack; }
 
 signals:
     void selectionChanged(SidebarItem item);
@@ -56,6 +57,7 @@ protected:
 private:
     QWidget* makeSidebar();
     QWidget* makeToolbar();
+    QWidget* makeSettingsButton(Button::Kind kind, const QString& help);
     void openProjectMenu();
 
     const QList<Page> table;

@@ -9,7 +9,7 @@ ScrollPage::ScrollPage() {
     content->setMaximumWidth(2400);
     // What is left stays below the sections. An alignment would do the same, but give wrapped texts too
     // little.
-    auto* whole = new QVBoxLayout(content);
+    whole = new QVBoxLayout(content);
     whole->setContentsMargins(0, 0, 0, 0);
     column = new QVBoxLayout;
     column->setContentsMargins(24, 24, 24, 24);
@@ -19,4 +19,8 @@ ScrollPage::ScrollPage() {
     setWidget(content);
     setAlignment(Qt::AlignLeft | Qt::AlignTop);
     content->setAutoFillBackground(false);
+}
+
+void ScrollPage::setRoomBelow(int height) {
+    whole->setContentsMargins(0, 0, 0, height);
 }

@@ -10,7 +10,9 @@ class ScrollPage : public QScrollArea {
 public:
     ScrollPage();
     QVBoxLayout* sections() const { return column; }
+    void setRoomBelow(int height);  // for what floats over the page's lower end
 
 private:
+    QVBoxLayout* whole;
     QVBoxLayout* column;
 };

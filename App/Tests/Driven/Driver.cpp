@@ -3,12 +3,14 @@
 // answered by a line of JSON:
 //
 //     texts           everything that can be read now
-//     click NAME      a button, a field or an entry of an open menu; answers whether it could be clicked
+//     click NAME      a button, a field, a cell of a table or an entry of an open menu; answers whether it
+//                     could be clicked
 //     type TEXT       into what has the focus
 //     key NAME        "Return"
 //     close           the window
-//     opened          the file that was last opened in another program
+//     opened          the file or address that was last opened in another program
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QDesktopServices>
 #include <QLabel>
@@ -23,6 +25,7 @@
 #include <nlohmann/json.hpp>
 
 #include "Automation/TestProfile.h"
+#include "Platform/Preferences.h"
 
 namespace {
 
@@ -30,7 +33,8 @@ class Driver : public QObject {
     Q_OBJECT
 public:
     Driver() : input(0, QSocketNotifier::Read) {
-        QDesktopServices::setUrlHandler(u"file"_s, this, "open");
+        for (const auto& scheme : {u"file"_s, u"http"_s})
+            QDesktopServices::setUrlHandler(scheme, this, "open");
         connect(&input, &QSocketNotifier::activated, this, [this] {
             std::string line;
             if (!std::getline(std::cin, line)) return input.setEnabled(false);
@@ -40,16 +44,31 @@ public:
     }
 
 public slots:
-    void open(const QUrl& url) { opened = url.toLocalFile(); }
+    void open(const QUrl& url) {
+        opened = url.isLocalFile() ? url.toLocalFile() : QString::fromLatin1(url.toEncoded());
+    }
 
 private:
-    // What a person can reach: an open menu, else a dialog, else the window.
+    // What a person can reach: an open menu, else a dialog, else the settings, else the window.
     static QWidget* front() {
         if (QWidget* popup = QApplication::activePopupWidget()) return popup;
         if (QWidget* dialog = QApplication::activeModalWidget()) return dialog;
-        for (QWidget* window : QApplication::topLevelWidgets())
-            if (window->isVisible() && window->objectName() == u"main"_s) return window;
+        const QWidgetList windows = QApplication::topLevelWidgets();
+        for (const auto& name : {u"settings"_s, u"main"_s})
+            for (QWidget* window : windows)
+                if (window->isVisible() && window->objectName() == name) return window;
         return nullptr;
+    }
+
+    // Those that are in view.
+    static QModelIndexList cells(const QAbstractItemView& view) {
+        QModelIndexList cells;
+        for (int row = 0; view.model() && row < view.model()->rowCount(); ++row)
+            for (int column = 0; column < view.model()->columnCount(); ++column) {
+                const QModelIndex cell = view.model()->index(row, column);
+                if (view.viewport()->rect().intersects(view.visualRect(cell))) cells << cell;
+            }
+        return cells;
     }
 
     static QStringList texts() {
@@ -63,6 +82,8 @@ private:
             const auto* area = qobject_cast<QTextEdit*>(widget);
             texts << (label ? label->text() : widget->accessibleName());
             if (field) texts << field->text();
+            if (const auto* view = qobject_cast<QAbstractItemView*>(widget))
+                for (const QModelIndex& cell : cells(*view)) texts << cell.data().toString();
             if (area) texts << area->toPlainText();
         }
         texts.removeAll(QString());
@@ -90,6 +111,12 @@ private:
             QTest::mouseClick(widget, Qt::LeftButton);
             return true;
         }
+        for (auto* view : window->findChildren<QAbstractItemView*>())
+            for (const QModelIndex& cell : view->isVisible() ? cells(*view) : QModelIndexList())
+                if (cell.data().toString() == name) {
+                    QTest::mouseClick(view->viewport(), Qt::LeftButton, {}, view->visualRect(cell).center());
+                    return true;
+                }
         return false;
     }
 
@@ -117,6 +144,8 @@ private:
 
 void drive() {
     TestProfile::setDirectory(qEnvironmentVariable("TEST_FOLDER"));
+    TestProfile::prepareStorage();
+    if (!qEnvironmentVariableIsSet("TEST_NEWCOMER")) Preferences::set(u"onboarding.done"_s, true);
     new Driver;
 }
 

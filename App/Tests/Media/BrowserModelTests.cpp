@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QDesktopServices>
+#include <QTextBrowser>
+
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
 #include "Kit/TestClips.h"
@@ -129,6 +132,26 @@ TEST_F(BrowserModelTests, ReadsTheClipOnWhichTheSelectionRests) {
     ASSERT_TRUE(happens([&] { return !browser.state().metaLoading; }));
     EXPECT_EQ(browser.state().meta->path, entries[1].path);
     EXPECT_EQ(browser.state().meta->width, 320);
+}
+
+// A file from somebody else's card may be a program, whatever its name promises.
+TEST_F(BrowserModelTests, OpensOnlyDocuments) {
+    QTextBrowser opener;  // any object with a slot for an address
+    QDesktopServices::setUrlHandler(u"file"_s, &opener, "setSource");
+    const QUrl nothing(u"file:///nothing"_s);
+    const QStringList names{u"report.pdf"_s, u"a.JPG"_s,     u"notes.txt"_s, u"run.sh"_s,   u"setup.exe"_s,
+                            u"a.desktop"_s,  u"page.html"_s, u"tool"_s,      u"list.mhl"_s, u"raw.gpr"_s};
+    QStringList opened;
+    for (const QString& name : names) {
+        const QString path = queue.folder.path(name);
+        TestFiles::write(path, "MZ");
+        opener.setSource(nothing);
+        browser.activate({.path = path, .name = name, .kind = MediaBrowser::kind(name, false)});
+        ASSERT_TRUE(happens([&] { return opener.source() != nothing; })) << name.toStdString();
+        if (opener.source().toLocalFile() == path) opened << name;
+    }
+    QDesktopServices::unsetUrlHandler(u"file"_s);
+    EXPECT_EQ(opened, QStringList({"report.pdf", "a.JPG", "notes.txt"}));
 }
 
 TEST_F(BrowserModelTests, GuessesTheCamera) {

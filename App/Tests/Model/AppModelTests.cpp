@@ -63,6 +63,7 @@ TEST_F(AppModelTests, TakesACardFromTheReaderToSafe) {
     EXPECT_EQ(today.first().notSafeReason().value_or(LText()).en, QString());
     EXPECT_EQ(model.records.state(today.first()).kind, CardVisualState::safe);
     EXPECT_FALSE(today.first().reportFiles.isEmpty());
+    EXPECT_TRUE(happens([&] { return model.account.uploadsWaiting() > 0; }));
     model.flush();
     EXPECT_TRUE(QFile::exists(TestFolder::path() + "/Support/settings.json"));
 }

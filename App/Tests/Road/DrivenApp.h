@@ -6,13 +6,19 @@
 // The real application in a process of its own, used like a person does: by the texts on its screen.
 class DrivenApp {
 public:
-    DrivenApp() { start(); }
+    enum class User { regular, newcomer };  // who is shown around at first
+
+    explicit DrivenApp(const QString& program = DrivenApp::program(), User user = User::regular)
+        : started(program), user(user) {
+        start();
+    }
     ~DrivenApp();
 
     // Ends it without a warning. What it writes to a drive that hangs keeps it alive until the drive has
     // healed.
     void kill() { process.kill(); }
-    void start();  // also again, after the last one has ended
+    void start();                                                // also again, after the last one has ended
+    bool hasEnded() { return process.waitForFinished(60'000); }  // by itself
 
     // Whether this stands on the screen, or comes to stand there in time.
     bool shows(const QString& text, std::chrono::seconds limit = std::chrono::seconds(60));
@@ -30,5 +36,7 @@ private:
     QString ask(const QString& command);  // its answer as a text
     bool does(const QString& command);
 
+    const QString started;
+    const User user;
     QProcess process;
 };

@@ -25,7 +25,12 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     TestFiles::make(card.path(), {notes});
     card.eject();
 
-    DrivenApp app;
+    DrivenApp app(DrivenApp::program(), DrivenApp::User::newcomer);
+    SEES("Welcome to Vasterline");
+    CLICKS("Next");
+    SEES("1. One project per shoot");
+    CLICKS("Back");
+    CLICKS("Skip");
     SEES("Create a project first.");
     CLICKS("Create project");
     CLICKS("Create a project");

@@ -2,13 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include <QComboBox>
 #include <QLabel>
+#include <QLineEdit>
 
 #include "Automation/TestProfile.h"
+#include "Design/Fmt.h"
 #include "Files/AppPaths.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestFolder.h"
 #include "Platform/Preferences.h"
+#include "Shell/Pages.h"
+#include "Shell/SettingsTabs.h"
 
 namespace {
 
@@ -18,6 +23,47 @@ bool isShown(const QString& text) {
             label && label->isVisible() && label->text() == text)
             return true;
     return false;
+}
+
+QWidget* window(const QString& name) {
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (window->objectName() == name) return window;
+    throw std::runtime_error("no such window");
+}
+
+void settle() {
+    for (int turn = 0; turn < 20; ++turn) {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QCoreApplication::processEvents();
+    }
+}
+
+void openAll(Shell& shell, AppModel& model) {
+    shell.showWindow();
+    for (const Page& page : pages(model)) {
+        static_cast<MainWindow*>(window(u"main"_s))->select(page.item);
+        settle();
+    }
+    shell.showSettings();
+    for (int tab = 0; tab < settingsTabs(model).size(); ++tab)
+        static_cast<SettingsView*>(window(u"settings"_s))->select(tab);
+    settle();
+}
+
+// All that can be read somewhere, but what the user has typed.
+QSet<QString> texts() {
+    QSet<QString> texts;
+    for (const QWidget* widget : QApplication::allWidgets()) {
+        texts << widget->windowTitle() << widget->toolTip() << widget->accessibleName()
+              << widget->accessibleDescription();
+        for (const QAction* action : widget->actions()) texts << action->text();
+        if (const auto* label = qobject_cast<const QLabel*>(widget)) texts << label->text();
+        if (const auto* button = qobject_cast<const QAbstractButton*>(widget)) texts << button->text();
+        if (const auto* field = qobject_cast<const QLineEdit*>(widget)) texts << field->placeholderText();
+        if (const auto* box = qobject_cast<const QComboBox*>(widget))
+            for (int index = 0; index < box->count(); ++index) texts << box->itemText(index);
+    }
+    return texts;
 }
 
 class ShellTests : public testing::Test {
@@ -32,14 +78,30 @@ protected:
 
 }  // namespace
 
-TEST_F(ShellTests, ChangesTheLanguageOfTheOpenWindow) {
+// Whatever stands on a page or in a tab, now or later, has to read like one that is made in this language.
+TEST_F(ShellTests, ChangesTheLanguageOfAllThatIsOpen) {
     AppModel model;
-    Shell shell(model);
-    shell.showWindow();
-    EXPECT_TRUE(happens([] { return isShown(u"Create a project first."_s); }));
-    model.settings.setLanguage(ReportLanguage::de);
-    EXPECT_TRUE(happens([] { return isShown(u"Zuerst ein Projekt anlegen."_s); }));
-    EXPECT_FALSE(isShown(u"Create a project first."_s));
+    model.projects.newProject(u"Film"_s);
+    QSet<QString> changed;
+    {
+        Shell shell(model);
+        openAll(shell, model);
+        auto* typed = new QLineEdit(window(u"main"_s));
+        typed->setText(ui(u"getippt"_s, u"typed"_s));
+        model.settings.setLanguage(ReportLanguage::de);
+        openAll(shell, model);  // pages that are not in view follow when they are opened
+        EXPECT_EQ(typed->text(), u"typed"_s);
+        openAll(shell, model);  // a page that is hidden is drawn when it is shown
+        changed = texts();
+    }
+    Shell fresh(model);
+    openAll(fresh, model);
+    for (const QString& text : changed - texts())
+        ADD_FAILURE() << "stays in the old language: " << text.toStdString()
+                      << "\nA text of ui() reaches its widget as it is, or is displayed again by a Redraw.";
+    for (const auto& text : {u"Zwei Zielplatten anschließen"_s, u"Beim Anmelden starten"_s, u"Beenden"_s,
+                             u"Hell"_s, u"Karte oder Ordner hinzufügen …"_s})
+        EXPECT_TRUE(changed.contains(text)) << text.toStdString();
 }
 
 TEST_F(ShellTests, KeepsThePageAndUnsavedEditsWhenTheLanguageChanges) {

@@ -41,6 +41,21 @@ TEST(MainWindow, OpensAPageOnceAndKeepsIt) {
     EXPECT_EQ(made, (QMap<SidebarItem, int>{{SidebarItem::today, 1}, {SidebarItem::history, 1}}));
 }
 
+// Return starts a card there, and must not press a button that only happens to come first.
+TEST(MainWindow, GivesTheFocusToNothingOnTheNextPage) {
+    const auto page = [](SidebarItem item, const QString& title) {
+        return Page{
+            item, {title, title}, Symbol::today, [title] { return new Button(title + u" button"_s); }};
+    };
+    MainWindow window({page(SidebarItem::today, u"One"_s), page(SidebarItem::media, u"Two"_s)});
+    window.show();
+    window.select(SidebarItem::media);
+    button(window, u"Two button"_s)->setFocus();
+    EXPECT_EQ(window.focusWidget(), button(window, u"Two button"_s));
+    window.select(SidebarItem::today);
+    EXPECT_EQ(window.focusWidget(), &window);
+}
+
 TEST(MainWindow, ShowsAutomationAsItIs) {
     MainWindow window({});
     std::optional<bool> wanted;

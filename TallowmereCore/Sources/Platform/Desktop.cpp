@@ -1,11 +1,19 @@
 #include "Platform/Desktop.h"
 
+#include <fcntl.h>
+#include <poll.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <QCoreApplication>
 #include <QDesktopServices>
 #include <QDir>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QSaveFile>
 #include <QStandardPaths>
+#include <QTemporaryDir>
 
 #include "Platform/Buses.h"
 #include "Platform/Host.h"
@@ -31,16 +39,70 @@ std::optional<QString> installedEntry() {
     return std::nullopt;
 }
 
-// The program's own path, as entries write it.
+QString autostartFolder() {
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + u"/autostart"_s;
+}
+
+// The program's own path, as entries write it. Quoted only where it has to be: xdg-open knows no quotes.
 QByteArray quotedProgram() {
+    const QByteArray path = QFile::encodeName(QCoreApplication::applicationFilePath());
+    const auto isPlain = [](char letter) {
+        return (letter >= 'a' && letter <= 'z') || (letter >= 'A' && letter <= 'Z') ||
+               (letter >= '0' && letter <= '9') || QByteArrayView("/._-+").contains(letter);
+    };
+    if (std::all_of(path.begin(), path.end(), isPlain)) return path;
     QByteArray quoted;
-    for (const char letter : QFile::encodeName(QCoreApplication::applicationFilePath())) {
+    for (const char letter : path) {
         if (QByteArrayView("\"`$").contains(letter)) quoted += "\\\\";
         if (letter == '\\') quoted += "\\\\\\";
         if (letter == '%') quoted += '%';
         quoted += letter;
     }
     return '"' + quoted + '"';
+}
+
+// Mail programs take an attachment apart at an apostrophe or a comma in its path. So they get a copy without
+// any, which stays: nobody tells when they have read it.
+std::optional<QString> plainCopy(const QString& file) {
+    static const QRegularExpression special(u"[^A-Za-z0-9._-]+"_s);
+    QTemporaryDir folder;
+    const QString copy = folder.filePath(Paths::name(file).replace(special, u"_"_s));
+    if (!folder.isValid() || !QFile::copy(file, copy)) return std::nullopt;
+    folder.setAutoRemove(false);
+    return copy;
+}
+
+// Starts a command in a session of its own, which may outlive ours. True when it has ended well or still runs
+// after the limit.
+bool startDetached(const QStringList& command, std::chrono::milliseconds limit) {
+    std::vector<QByteArray> texts;
+    for (const QString& part : command) texts.push_back(QFile::encodeName(part));
+    std::vector<char*> arguments;
+    for (QByteArray& text : texts) arguments.push_back(text.data());
+    arguments.push_back(nullptr);
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    for (const int file : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+        posix_spawn_file_actions_addopen(&files, file, "/dev/null", O_RDWR, 0);
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
+    pid_t process = 0;
+    const int error = posix_spawnp(&process, arguments[0], &files, &attributes, arguments.data(), environ);
+    posix_spawnattr_destroy(&attributes);
+    posix_spawn_file_actions_destroy(&files);
+    if (error != 0) return false;
+
+    pollfd end{Host::watchProcess(process), POLLIN, 0};
+    const bool hasEnded = poll(&end, 1, int(limit.count())) > 0;
+    close(end.fd);
+    if (!hasEnded) {
+        std::thread([process] { waitpid(process, nullptr, 0); }).detach();
+        return true;
+    }
+    int status = 0;
+    waitpid(process, &status, 0);
+    return WIFEXITED(status) && WEXITSTATUS(status) == 0;
 }
 
 std::optional<QString> writeEntry(const QString& folder, const QString& name, const QByteArray& text) {
@@ -52,6 +114,15 @@ std::optional<QString> writeEntry(const QString& folder, const QString& name, co
 }
 
 }  // namespace
+
+bool Desktop::compose(const Mail& mail) {
+    const auto attachment = plainCopy(mail.attachment);
+    if (!attachment) return false;
+    QStringList command{u"xdg-email"_s, u"--utf8"_s, u"--subject"_s, mail.subject,
+                        u"--body"_s,    mail.text,   u"--attach"_s,  *attachment};
+    for (const QString& address : mail.to) command << u"--to"_s << address;  // never taken for an option
+    return startDetached(command, 5s);
+}
 
 bool Desktop::open(const QUrl& url) {
     return QDesktopServices::openUrl(url);
@@ -97,9 +168,7 @@ bool Desktop::isInstalled() {
 }
 
 std::optional<QString> Desktop::setStartsAtLogin(bool on) {
-    const QString folder =
-        QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + u"/autostart"_s;
-    const QString path = folder + u'/' + entryName();
+    const QString folder = autostartFolder(), path = folder + u'/' + entryName();
     if (!on) {
         QFile file(path);
         return file.remove() || !file.exists() ? std::nullopt : std::optional(file.errorString());
@@ -112,4 +181,12 @@ std::optional<QString> Desktop::setStartsAtLogin(bool on) {
     for (const QByteArray& line : entry.readAll().trimmed().split('\n'))
         text += (line.startsWith("Exec=") ? "Exec=" + quotedProgram() : line) + '\n';
     return writeEntry(folder, entryName(), text);
+}
+
+bool Desktop::startsAtLogin() {
+    QFile entry(autostartFolder() + u'/' + entryName());
+    if (!entry.open(QIODevice::ReadOnly)) return false;
+    // Desktops switch an entry off in one of these ways, without removing it.
+    const QList<QByteArray> lines = entry.readAll().replace(' ', "").split('\n');
+    return !lines.contains("Hidden=true") && !lines.contains("X-GNOME-Autostart-enabled=false");
 }

@@ -3,6 +3,7 @@
 #include <QSettings>
 #include <mutex>
 
+#include "Support/ScreenshotDemo.h"
 #include "Support/WorkQueue.h"
 
 using namespace std::chrono_literals;
@@ -57,6 +58,7 @@ private:
     }
 
     void save() {
+        if (ScreenshotDemo::isOn()) return;  // it leaves the user's files as they are
         QVariantMap changes;
         Observer tell;
         {

@@ -6,11 +6,10 @@
 #include <QFile>
 
 #include "Account/UpdateSwap.h"
-#include "Kit/AccountServer.h"
 #include "Kit/Command.h"
 #include "Kit/Eventually.h"
-#include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
+#include "Kit/TestReleases.h"
 #include "Platform/Preferences.h"
 #include "Support/TimedCall.h"
 
@@ -18,21 +17,12 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Makes releases with a small program in the place of the application, and installs the first one.
+// With a small program in the place of the application, of which the first release is installed.
 class UpdateInstallerTests : public testing::Test {
 protected:
     UpdateInstallerTests() {
         Preferences::set(u"app.language"_s, u"en"_s);
         Preferences::set(u"account.server"_s, server.url().toString());
-        QDir().mkpath(folder.path(u"apps"_s));
-        QDir().mkpath(folder.path(u"project"_s));
-        TestFiles::write(folder.path(u"project/CMakeLists.txt"_s),
-                         "cmake_minimum_required(VERSION 3.25)\nproject(Release NONE)\n"
-                         "install(PROGRAMS " TEST_BIN_DIR
-                         "/FakeApplication DESTINATION lib/vasterline RENAME Vasterline)\n"
-                         "install(PROGRAMS " TEST_BIN_DIR "/SwapHelper DESTINATION lib/vasterline)\n");
-        runTool(u"cmake"_s, {u"-S"_s, folder.path(u"project"_s), u"-B"_s, folder.path(u"build"_s)});
-        key = makeKey(u"key"_s);
         unpack(make(1), folder.path(u"apps"_s));
         qputenv("VASTERLINE_STARTED", QFile::encodeName(folder.path(u"started"_s)));
     }
@@ -41,28 +31,11 @@ protected:
         Preferences::remove(u"account.server"_s);
     }
 
-    QString makeKey(const QString& name) {
-        runTool(u"openssl"_s, {u"genpkey"_s, u"-algorithm"_s, u"ed25519"_s, u"-out"_s, folder.path(name)});
-        return folder.path(name);
-    }
-
-    // Publishes the release with its entry in the feed, and gives its file.
     QString make(int build, const QString& identifier = u"vasterline"_s) {
-        const Json release{
-            {"identifier", toJSON(identifier)}, {"version", "1.0"}, {"build", std::to_string(build)}};
-        TestFiles::write(folder.path(u"build/release.json"_s), jsonText(release));
-        const QString url = server.url().toString() + u"/download/release"_s;
-        const QByteArray feed = runTool(
-            u"bash"_s,
-            {QString::fromUtf8(TEST_SOURCE_DIR "/scripts/make-release"), key, url, folder.path(u"build"_s)});
-        const QString file = folder.path(u"build/Vasterline-1.0-%1.tar.gz"_s.arg(build));
-        server.publish(u"download/release"_s, TestFiles::read(file));
-        server.publish(u"download/latest.json"_s, feed);
-        return file;
+        return releases.make(build, identifier);
     }
-
     static void unpack(const QString& release, const QString& folder) {
-        runTool(u"tar"_s, {u"-xf"_s, release, u"-C"_s, folder});
+        TestReleases::unpack(release, folder);
     }
 
     QString stage(const QString& image) {
@@ -97,10 +70,10 @@ protected:
         return told;
     }
 
-    const TemporaryFolder folder;
-    const QString installed = folder.path(u"apps/Vasterline.app"_s);
     AccountServer server;
-    QString key;
+    TestReleases releases{server, QStringLiteral(TEST_BIN_DIR "/FakeApplication")};
+    const TemporaryFolder& folder = releases.folder;
+    const QString installed = folder.path(u"apps/Vasterline.app"_s);
 };
 
 }  // namespace
@@ -132,7 +105,7 @@ TEST_F(UpdateInstallerTests, RenewsTheApplicationWhenItHasQuit) {
 TEST_F(UpdateInstallerTests, RefusesWhatIsNotNewerNotWholeOrNotFromTheSameMaker) {
     EXPECT_EQ(failure(make(1)), u"The downloaded version is not newer than the installed one."_s);
     EXPECT_EQ(failure(make(2, u"other"_s)), u"The DMG contains another app (other)."_s);
-    EXPECT_TRUE(failure(folder.path(u"key"_s)).startsWith(u"The DMG could not be opened: "_s));
+    EXPECT_TRUE(failure(folder.path(u"build/release.json"_s)).startsWith(u"The DMG could not be opened: "_s));
 
     const QString release = make(2);
     const auto changed = [&](const std::function<void(const QString&)>& change) {
@@ -156,7 +129,7 @@ TEST_F(UpdateInstallerTests, RefusesWhatIsNotNewerNotWholeOrNotFromTheSameMaker)
     EXPECT_EQ(changed([](const QString&) {}), folder.path(u"apps/.Vasterline-Update.app"_s));
     QDir(folder.path(u"apps/.Vasterline-Update.app"_s)).removeRecursively();
 
-    key = makeKey(u"other key"_s);
+    releases.changeMaker();
     EXPECT_EQ(failure(make(3)), u"The new version is not signed by the same developer and was discarded."_s);
     QFile::remove(installed + u"/SHA256SUMS.sig"_s);
     EXPECT_EQ(failure(release),

@@ -89,6 +89,9 @@ TEST_F(AutoDestinationsTest, KeepsDrivesThatCannotBeUsedForTheMoment) {
     settings.neverDestination = {u"B"_s};
     context.setGlobal(settings);
     EXPECT_EQ(assign({u"A"_s, u"B"_s}), QStringList{u"A"_s});
+    connect(u"A"_s);
+    connect(u"B"_s);
+    EXPECT_EQ(assign({u"A"_s, u"B"_s, u"AWAY"_s}), (QStringList{u"A"_s, u"AWAY"_s}));
 }
 
 TEST_F(AutoDestinationsTest, ReplacesFixedDrivesOnlyWhenTheyAreFull) {

@@ -44,6 +44,25 @@ TEST(AutomationController, CopiesOneCardAfterTheOther) {
     queue.finish(second, CardStatus::partial);
     EXPECT_EQ(second->state().stage, Stage::done);
     EXPECT_TRUE(happens([&] { return queue.isCopying(sound); }));
+
+    // More at once count at once.
+    const auto last = queue.add({.name = u"C001"_s});
+    queue.controller.startNow(last);
+    EXPECT_FALSE(queue.isCopying(last));
+    GlobalSettings settings;
+    settings.setParallelCards(2);
+    queue.controller.setGlobal(settings);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(last); }));
+
+    // No card goes to a drive that was excluded while it waited.
+    const auto next = queue.add({.name = u"D001"_s});
+    queue.controller.startNow(next);
+    settings.neverDestination = {u"DRIVE"_s};
+    queue.controller.setGlobal(settings);
+    EXPECT_TRUE(happens([&] { return queue.preparations(next) == 2; }));
+    EXPECT_TRUE(next->state().queued);
+    queue.controller.cancel(next, false);
+    queue.finish(last, CardStatus::verified);
     queue.finish(sound, CardStatus::failed);
     EXPECT_EQ(sound->state().stage, Stage::failed);
     EXPECT_FALSE(queue.controller.devicesInUse());

@@ -13,6 +13,17 @@ QSet<QString> uuidsOf(const QList<VolumeInfo>& volumes) {
     return uuids;
 }
 
+// A project that takes what is connected forgets a drive as soon as the user excludes it.
+bool dropExcluded(ProjectStore& projects, const QUuid& id, const QList<QString>& never) {
+    const auto isExcluded = [&](const ProjectDestination& drive) { return never.contains(drive.volumeUUID); };
+    const auto project = projects.project(id);
+    if (!project || project->destinationMode() == DestinationMode::fixed ||
+        std::none_of(project->destinations.begin(), project->destinations.end(), isExcluded))
+        return false;
+    projects.mutate(id, [&](Project& stored) { stored.destinations.removeIf(isExcluded); });
+    return true;
+}
+
 }  // namespace
 
 ProjectDestination AutoDestinations::destinationOn(const VolumeInfo& volume) {
@@ -26,8 +37,10 @@ ProjectDestination AutoDestinations::destinationOn(const VolumeInfo& volume) {
 bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts& facts, const QUuid& id,
                               quint64 need) {
     const GlobalSettings global = context.global();
+    if (!global.autoDestinations) return false;
+    const bool hasDropped = dropExcluded(*context.projects, id, global.neverDestination);
     const auto project = context.projects->project(id);
-    if (!global.autoDestinations || !project) return false;
+    if (!project) return false;
 
     const QList<VolumeInfo> mounted = context.volumes->mountedVolumes();
     const bool isFixed = project->destinationMode() == DestinationMode::fixed;
@@ -47,12 +60,12 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
         }
     }
     if (isFixed && project->destinations.size() > 1 && !isAnyFull) return false;
-    if (connected.size() >= wanted) return false;
+    if (connected.size() >= wanted) return hasDropped;
 
     const QList<VolumeInfo> chosen = DestinationPicker::choose(*project, mounted, choice);
-    if (uuidsOf(chosen) == connected) return false;
+    if (uuidsOf(chosen) == connected) return hasDropped;
 
-    bool hasChanged = false;
+    bool hasChanged = hasDropped;
     context.projects->mutate(id, [&](Project& stored) {
         // The user has edited the list meanwhile.
         if (stored.destinations != project->destinations) return;
@@ -70,7 +83,7 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
                 return global.neverDestination.contains(drive.volumeUUID);
             });
         }
-        hasChanged = list != stored.destinations;
+        hasChanged = hasChanged || list != stored.destinations;
         stored.destinations = list;
     });
     return hasChanged;

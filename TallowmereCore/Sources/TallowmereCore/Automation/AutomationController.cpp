@@ -174,6 +174,15 @@ void AutomationController::setCountdownSeconds(qint64 seconds) {
     if (std::exchange(d->countdowns.seconds, seconds) != seconds) d->board.announce();
 }
 
+void AutomationController::setGlobal(const GlobalSettings& settings) {
+    const GlobalSettings before = context()->global();
+    context()->setGlobal(settings);
+    if (settings.parallelCards() > before.parallelCards()) d->scheduler.pump();
+    if (settings.autoDestinations > before.autoDestinations ||
+        settings.neverDestination != before.neverDestination)
+        chooseDestinations();  // and plan cards anew that would go elsewhere
+}
+
 bool AutomationController::blockedByDataLoss() const {
     return d->preparation.isBlockedByDataLoss();
 }

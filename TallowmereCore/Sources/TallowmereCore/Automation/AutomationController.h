@@ -39,6 +39,7 @@ public:
     void setAutomationOn(bool on);
     qint64 countdownSeconds() const;
     void setCountdownSeconds(qint64 seconds);
+    void setGlobal(const GlobalSettings& settings);  // those of copying, which are in the context
     // The history or the projects were lost, and nobody has said yet to copy all the same.
     bool blockedByDataLoss() const;
     static LText dataLossNote();  // what a card says that is not started for it

@@ -17,6 +17,14 @@ bool lacksOne(const PreparedCard& card, const QList<MountedDestination>& drives)
     });
 }
 
+// The user has excluded a drive since the card was planned for it.
+bool usesOneOf(const PreparedCard& card, const QList<QString>& never) {
+    return std::any_of(card.destinations.begin(), card.destinations.end(),
+                       [&](const MountedDestination& drive) {
+                           return never.contains(drive.volume.uuid.value_or(QString()));
+                       });
+}
+
 }  // namespace
 
 DestinationDrives::DestinationDrives(CardBoard& board, DiskWatcher& watcher,
@@ -102,12 +110,15 @@ void DestinationDrives::run(const std::function<Outcome()>& work) {
 void DestinationDrives::finish(const Outcome& outcome) {
     if (outcome.refusal) return setNote(outcome.refusal);
     if (outcome.hasChanged) projectChanged();
+    const QList<QString> never = board.context->global().neverDestination;
     const auto cards = board.items();
     for (const CardItemPtr& card : cards) {
         const CardState& state = card->state();
         const bool failedEarly = state.stage == PipelineStage::failed && !state.result;
         const bool waits = state.stage == PipelineStage::waiting && state.prepared;
-        if (failedEarly || (waits && lacksOne(*state.prepared, outcome.drives))) prepareAgain(card);
+        if (failedEarly ||
+            (waits && (lacksOne(*state.prepared, outcome.drives) || usesOneOf(*state.prepared, never))))
+            prepareAgain(card);
     }
 }
 

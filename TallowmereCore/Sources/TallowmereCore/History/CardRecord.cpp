@@ -26,9 +26,13 @@ const QSet<QString>& CardRecord::blockingCodes() {
 }
 
 bool CardRecord::safeToFormat() const {
-    return status == CardStatus::verified && driveCount(*this) >= 2 && secondReadDone &&
-           std::none_of(issues.begin(), issues.end(),
-                        [](const Issue& issue) { return blocks(issue) || issue.isOpen(); });
+    return status == CardStatus::verified && isBackedUp() && secondReadDone &&
+           std::none_of(issues.begin(), issues.end(), [](const Issue& issue) { return issue.isOpen(); });
+}
+
+bool CardRecord::isBackedUp() const {
+    return status != CardStatus::failed && driveCount(*this) >= 2 &&
+           std::none_of(issues.begin(), issues.end(), blocks);
 }
 
 std::optional<LText> CardRecord::notSafeReason() const {

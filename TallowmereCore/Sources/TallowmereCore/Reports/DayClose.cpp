@@ -129,14 +129,20 @@ private:
                 hashes = examine(check);
             } catch (const std::exception& error) {
                 const auto* known = dynamic_cast<const TMError*>(&error);
-                isSilent = known && known->errorNumber() == ETIMEDOUT;
-                if (!check.root) check.root = work.copy.rollPath;
-                check.result.reset();
-                check.problem = isSilent ? text("Platte antwortet nicht", "drive does not respond")
-                                         : text("Prüfliste nicht lesbar: %1", "Checksum list unreadable: %1",
-                                                errorText(error));
-                const std::lock_guard guard(lock);
-                if (known && known->isCancelled()) result.isStopped = true;
+                const bool isCancelled = known && known->isCancelled();
+                if (isCancelled) {
+                    const std::lock_guard guard(lock);
+                    result.isStopped = true;
+                    failedDrives << driveKey(work.copy);
+                    if (!check.result) continue;  // nothing is known about this copy
+                } else {
+                    isSilent = known && known->errorNumber() == ETIMEDOUT;
+                    if (!check.root) check.root = work.copy.rollPath;
+                    check.result.reset();
+                    check.problem = isSilent ? text("Platte antwortet nicht", "drive does not respond")
+                                             : text("Prüfliste nicht lesbar: %1",
+                                                    "Checksum list unreadable: %1", errorText(error));
+                }
             }
             if (check.result) check.forHistory = check.result->forHistory(check.copy.place(), check.isFull);
             if (check.isFolderGone)
@@ -168,10 +174,13 @@ private:
         check.isFull = !quickSince || check.copy.damagedAt || check.copy.verifiedAt < *quickSince;
         check.result = check.isFull ? MHLVerifier{cancel, nullptr, patience}.verify(root, false, MHLCreator())
                                     : DayClose::quickVerify(root, cancel, patience);
-        return callWhileAlive(patience, [root](Heartbeat& heart) {
-            const auto beat = [&heart] { heart.beat(); };
-            return MHLReader::latestHashes(MHLReader::fullHistory(root, beat).generations);
-        });
+        return callWhileAlive(
+            patience,
+            [root](Heartbeat& heart) {
+                const auto beat = [&heart] { heart.beat(); };
+                return MHLReader::latestHashes(MHLReader::fullHistory(root, beat).generations);
+            },
+            cancel.get());
     }
 
     void finish() {
@@ -190,7 +199,7 @@ private:
         result.notConnected = away.values();
         std::sort(result.notConnected.begin(), result.notConnected.end(), Text::precedes);
         for (qsizetype record = 0; record < records.size(); ++record)
-            if (!records[record].copies.isEmpty() && !foundRecords.contains(record))
+            if (!result.isStopped && !records[record].copies.isEmpty() && !foundRecords.contains(record))
                 result.uncheckedCards << records[record].roll;
         addIssues();
     }
@@ -200,6 +209,9 @@ private:
                                 const std::optional<QString>& path = std::nullopt) {
             result.issues << Issue(severity, code, message, path);
         };
+        if (result.checks.isEmpty() && !result.isStopped)
+            add(Severity::error, u"dayclose-nocard"_s,
+                text("Es ist noch keine Karte kopiert.", "No card has been copied yet."));
         for (const QString& drive : result.notConnected)
             add(Severity::warning, u"dayclose-offline"_s,
                 text("„%1“ ist nicht angeschlossen und wurde nicht geprüft. Später unter ‚Platten prüfen‘ "
@@ -212,19 +224,12 @@ private:
         for (const CopyCheck& check : result.checks)
             if (check.root ? !check.passed() : check.isFolderGone)
                 add(Severity::error, u"dayclose-mhl"_s,
-                    text("%1 auf %2: %3", "%1 on %2: %3", check.roll, check.drive, detail(check)),
+                    text("%1 auf %2: %3", "%1 on %2: %3", check.roll, check.drive, check.finding()),
                     check.root.value_or(check.copy.rollPath));
         if (!result.crossMismatches.isEmpty())
             add(Severity::error, u"dayclose-cross"_s,
                 text("Platten unterscheiden sich in %1 Datei(en)", "Drives differ in %1 file(s)",
                      result.crossMismatches.size()));
-    }
-
-    static LText detail(const CopyCheck& check) {
-        if (check.isFolderGone) return text("Ordner fehlt auf der Platte", "folder missing on the drive");
-        if (check.problem) return *check.problem;
-        return text("%1 abweichend, %2 fehlend", "%1 mismatched, %2 missing", check.result->mismatched.size(),
-                    check.result->missing.size());
     }
 
     const QList<CardRecord>& records;

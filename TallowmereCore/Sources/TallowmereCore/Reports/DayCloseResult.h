@@ -20,6 +20,7 @@ struct DayCloseResult {
         std::optional<FolderCheck> forHistory;  // for History::noteCheck; none: nothing was found out
 
         bool passed() const { return !problem && result && result->passed(); }
+        LText finding() const;  // what is wrong with it
     };
 
     QList<CopyCheck> checks;         // by roll, then by drive

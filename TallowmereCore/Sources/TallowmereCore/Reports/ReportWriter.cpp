@@ -1,5 +1,7 @@
 #include "Reports/ReportWriter.h"
 
+#include <errno.h>
+
 #include "Engine/AppleDouble.h"
 #include "Files/AppLog.h"
 #include "Files/AppPaths.h"
@@ -25,11 +27,13 @@ void logFailure(const QString& file, const QString& reason) {
     AppLog::write(u"report "_s + file + u" not written: "_s + reason);
 }
 
-// Replaces an earlier one. False when it was not written in time.
-bool save(const QString& folder, const QString& name, const QByteArray& content, Patience patience) {
+// Replaces an earlier one. Gives the reason when that fails.
+std::optional<QString> save(const QString& folder, const QString& name, const QByteArray& content,
+                            Patience patience) {
     // A drive that wakes up much later must not replace a newer report.
     const auto isAwaited = std::make_shared<std::atomic<bool>>(true);
     const QString path = folder + u'/' + name;
+    QString failure;
     try {
         const auto isWritten = callWithin(patience, [=] {
             const HeldFolder place = VolumeFolder::make(folder, {});
@@ -39,12 +43,13 @@ bool save(const QString& folder, const QString& name, const QByteArray& content,
             if (*isAwaited) file.putInPlace(true);
         });
         *isAwaited = false;
-        if (!isWritten) logFailure(path, u"the drive does not answer"_s);
-        return isWritten.has_value();
+        if (isWritten) return std::nullopt;
+        failure = TMError::io(u"write "_s + path, ETIMEDOUT).description();
     } catch (const std::exception& error) {
-        logFailure(path, errorDescription(error));
-        return false;
+        failure = errorDescription(error);
     }
+    logFailure(path, failure);
+    return failure;
 }
 
 void write(const QList<File>& files, const QString& base, const QList<QString>& folders, Patience patience,
@@ -53,8 +58,11 @@ void write(const QList<File>& files, const QString& base, const QList<QString>& 
         const QString hash = SHA256::hex(file.content);
         for (const QString& folder : folders) {
             const QString name = base + file.ending;
-            if (!save(folder, name, file.content, patience)) continue;
             const QString path = folder + u'/' + name;
+            if (const auto failure = save(folder, name, file.content, patience)) {
+                written.failures[path] = *failure;
+                continue;
+            }
             written.files << path;
             written.sha256[path] = hash;
             callWithin(patience, [folder] {
@@ -183,7 +191,7 @@ QList<QString> ReportWriter::writeExports(const QList<ExportClip>& clips, const 
     QList<QString> written;
     for (const QString& folder : dirs)
         for (const File& list : lists)
-            if (save(folder, base + list.ending, list.content, devicePatience))
+            if (!save(folder, base + list.ending, list.content, devicePatience))
                 written << folder + u'/' + base + list.ending;
     return written;
 }

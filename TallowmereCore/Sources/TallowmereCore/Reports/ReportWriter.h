@@ -5,10 +5,11 @@
 #include "Reports/MetadataExport.h"
 #include "Support/TimedCall.h"
 
-// What was written. A file that could not be written is in neither.
+// What was written. A file that could not be written is only among the failures.
 struct WrittenReport {
     QList<QString> files;  // full paths: first those on the drives, then the local ones
     QMap<QString, QString> sha256;
+    QMap<QString, QString> failures;  // by full path: the reason, for people
     QString cardName;  // what the card is called in the names of its files: "A001", or "A001_2"
 };
 

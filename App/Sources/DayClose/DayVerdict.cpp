@@ -1,0 +1,184 @@
+#include "DayClose/DayVerdict.h"
+
+#include "Design/Fmt.h"
+#include "Support/Paths.h"
+
+namespace {
+
+// What is left to do for a card, the worst last.
+enum class Lack {
+    toFormat,  // it is backed up, but may not be formatted yet
+    leftOut,   // somebody did not want it copied, or it was inserted by mistake
+    backup,
+};
+
+struct Finding {
+    QString card;
+    Lack lack = Lack::backup;
+    QString reason;
+};
+using Findings = QList<Finding>;
+
+QString nameOf(const CardState& card) {
+    if (card.prepared || card.result) return card.roll();
+    return card.volume ? card.volume->name : Paths::name(card.mountPath);
+}
+
+class Judge {
+public:
+    explicit Judge(const DayAtItsEnd& day) : day(day) {}
+
+    Findings findings() {
+        for (const DayAtItsEnd::Card& card : day.cards) judge(card);
+        for (qsizetype index = 0; index < day.queue.size(); ++index) judge(index);
+        for (const QString& disk : day.heldBack)
+            add(disk, Lack::backup,
+                ui(u"nicht eingehängt und nicht kopiert"_s, u"not mounted, not copied"_s));
+        return found;
+    }
+
+private:
+    // Two cards may have the same name, and one card may be in the history and in the queue.
+    void add(const QString& card, Lack lack, const QString& reason) {
+        const auto known = std::ranges::find(found, card, &Finding::card);
+        if (known == found.end()) {
+            found.append({card, lack, reason});
+        } else if (lack > known->lack) {
+            *known = {card, lack, reason};
+        }
+    }
+
+    void judge(const DayAtItsEnd::Card& card) {
+        const CardRecord& record = card.record;
+        const auto lacks = [&](Lack lack, const QString& reason) { add(record.roll, lack, reason); };
+        const bool hasNothing = record.copies.isEmpty() && !record.earlierCopies;
+        if (record.status == CardStatus::copying)
+            return lacks(Lack::backup, ui(u"noch nicht fertig kopiert"_s, u"not copied completely yet"_s));
+        if (hasNothing && card.wasStopped)
+            return lacks(Lack::leftOut, ui(u"Kopie abgebrochen"_s, u"copy stopped"_s));
+        if (record.copies.isEmpty()) return lacks(Lack::backup, ui(u"nicht kopiert"_s, u"not copied"_s));
+        if (!record.isBackedUp()) return lacks(Lack::backup, record.notSafeReason()->current());
+        if (const auto problem = checkProblem(record)) return lacks(Lack::backup, *problem);
+        if (card.state == CardVisualState::copiesMissing)
+            return lacks(Lack::backup, ui(u"Eine Kopie liegt nicht mehr auf der Platte."_s,
+                                          u"A copy is no longer on its drive."_s));
+        if (const auto reason = record.notSafeReason()) return lacks(Lack::toFormat, reason->current());
+        if (card.state == CardVisualState::error)
+            lacks(Lack::backup, ui(u"kam mit neuen Clips zurück, die nicht kopiert sind"_s,
+                                   u"came back with new clips that are not copied"_s));
+    }
+
+    // What the check says against a card, if only that it has not seen it as it is now.
+    std::optional<QString> checkProblem(const CardRecord& record) const {
+        bool wasChecked = false, wasFound = false;
+        for (const auto& check : day.check.checks) {
+            if (check.record != record.id) continue;
+            if (check.root ? !check.passed() : check.isFolderGone)
+                return u"%1: %2"_s.arg(check.drive, check.finding().current());
+            const bool isCurrent = std::ranges::any_of(record.copies, [&](const VerifiedCopy& copy) {
+                return copy.place().isSameAs(check.copy.place()) && copy.verifiedAt == check.copy.verifiedAt;
+            });
+            wasChecked |= isCurrent;
+            wasFound |= isCurrent && check.root;
+        }
+        if (!wasChecked) return ui(u"kam erst nach der Prüfung dazu"_s, u"came after the check"_s);
+        if (!wasFound)
+            return ui(u"keine ihrer Platten war angeschlossen"_s, u"none of its drives was connected"_s);
+        for (const QString& path : day.check.crossMismatches)
+            if (path.startsWith(record.roll + u'/'))
+                return ui(u"Die Kopien unterscheiden sich."_s, u"The copies differ."_s);
+        return std::nullopt;
+    }
+
+    // Cards that never got a record, or are about to get one.
+    void judge(qsizetype index) {
+        const CardState& card = day.queue[index];
+        const auto lacks = [&](Lack lack, const QString& reason) { add(nameOf(card), lack, reason); };
+        if (card.result) {
+            // Of another day, else it is among the day's cards.
+            const CardRecord& record = card.result->record;
+            const bool isListed = std::ranges::any_of(
+                day.cards, [&](const DayAtItsEnd::Card& listed) { return listed.record.id == record.id; });
+            if (!isListed && record.projectID == day.project && !record.isBackedUp() &&
+                card.stage != PipelineStage::cancelled)
+                lacks(Lack::backup, record.notSafeReason()->current());
+            return;
+        }
+        if (card.prepared) {
+            if (card.prepared->plan.day > day.day) return;  // the next day has begun
+            const bool isBackupThere = !card.backup || !card.backup->dataMissing();
+            if (card.prepared->plan.unchangedSafeRecord() && isBackupThere) return;
+        }
+        if (card.stage == PipelineStage::cancelled) {
+            if (wasSeenAgain(index)) return;
+            return lacks(Lack::leftOut, ui(u"nicht kopiert"_s, u"not copied"_s));
+        }
+        lacks(Lack::backup,
+              card.isRunning() ? ui(u"wird noch kopiert"_s, u"is still being copied"_s)
+                               : ui(u"steckt noch und ist nicht kopiert"_s, u"is inserted but not copied"_s));
+    }
+
+    // What became of the card since says more: it was inserted once more, or its record tells.
+    bool wasSeenAgain(qsizetype index) const {
+        const auto& volume = day.queue[index].volume;
+        if (!volume || !volume->uuid) return false;
+        const auto isSame = [&](const CardState& other) {
+            return other.volume && other.volume->uuid == volume->uuid;
+        };
+        return std::any_of(day.queue.begin(), day.queue.begin() + index, isSame) ||
+               std::ranges::any_of(day.cards, [&](const DayAtItsEnd::Card& card) {
+                   return card.record.cardVolumeUUID == volume->uuid;
+               });
+    }
+
+    const DayAtItsEnd& day;
+    Findings found;
+};
+
+// "A001, A002 und 9 weitere": the banner can be read from the door.
+QString names(const Findings& findings, Lack lack) {
+    constexpr qsizetype most = 6;
+    QStringList cards;
+    for (const Finding& finding : findings)
+        if (finding.lack == lack) cards << finding.card;
+    if (cards.size() <= most) return cards.join(u", "_s);
+    return ui(u"%1 und %2 weitere"_s, u"%1 and %2 more"_s, QStringList(cards.mid(0, most - 1)).join(u", "_s),
+              cards.size() - most + 1);
+}
+
+}  // namespace
+
+DayVerdict dayVerdict(const DayAtItsEnd& day) {
+    const Findings findings = Judge(day).findings();
+    DayVerdict verdict;
+    for (const Finding& finding : findings) verdict.reasons << u"%1: %2"_s.arg(finding.card, finding.reason);
+    const auto lacks = [&](Lack lack) {
+        return std::ranges::find(findings, lack, &Finding::lack) != findings.end();
+    };
+
+    if (lacks(Lack::backup)) {
+        verdict.title = ui(u"Tag nicht vollständig gesichert: %1"_s, u"Day not completely backed up: %1"_s,
+                           names(findings, Lack::backup));
+    } else if (!day.check.passed()) {
+        verdict.title = ui(u"Tag nicht vollständig gesichert"_s, u"Day not completely backed up"_s);
+        for (const Issue& issue : day.check.issues)
+            if (issue.severity == Severity::error) verdict.reasons << issue.message.current();
+    } else if (lacks(Lack::leftOut)) {
+        verdict.state = CardVisualState::warning;
+        verdict.title =
+            ui(u"Tag gesichert, außer %1."_s, u"Day backed up, except %1."_s, names(findings, Lack::leftOut));
+    } else if (lacks(Lack::toFormat)) {
+        verdict.state = CardVisualState::warning;
+        verdict.title = ui(u"Tag gesichert. Noch nicht formatieren: %1"_s,
+                           u"Day backed up. Do not format yet: %1"_s, names(findings, Lack::toFormat));
+    } else {
+        verdict.state = CardVisualState::safe;
+        verdict.title = day.areDrivesOut ? ui(u"Tag gesichert. Beide Platten können abgezogen werden."_s,
+                                              u"Day backed up. Both drives can be unplugged."_s)
+                                         : ui(u"Tag gesichert."_s, u"Day backed up."_s);
+    }
+    if (!day.check.notConnected.isEmpty())
+        verdict.reasons << ui(u"Nicht angeschlossen und nicht geprüft: %1"_s,
+                              u"Not connected and not checked: %1"_s, day.check.notConnected.join(u", "_s));
+    return verdict;
+}

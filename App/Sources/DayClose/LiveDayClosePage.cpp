@@ -1,0 +1,82 @@
+#include "DayClose/LiveDayClosePage.h"
+
+#include <QFileDialog>
+
+#include "Design/Fmt.h"
+#include "Design/Redraw.h"
+#include "Model/AppModel.h"
+#include "Platform/Desktop.h"
+
+namespace {
+
+DayVerdict verdict(const AppModel& model, const QList<CardRecord>& cards) {
+    const DayCloser& closer = model.dayCloser;
+    if (!closer.state().check || closer.state().step < DayCloser::Step::wrapUp) return {};  // not shown yet
+    DayAtItsEnd day{.day = closer.day(),
+                    .project = closer.state().project,
+                    .check = *closer.state().check,
+                    .heldBack = model.controller.heldBack().keys()};
+    for (const CardRecord& card : cards)
+        day.cards.append({card, model.records.state(card).kind, closer.wasStopped(card)});
+    for (const CardItemPtr& item : model.controller.items()) {
+        CardState card = item->state();
+        if (card.result)  // the history knows what was found or acknowledged since
+            card.result->record =
+                model.context->history->record(card.result->record.id).value_or(card.result->record);
+        day.queue << card;
+    }
+    day.areDrivesOut = closer.drives().isEmpty();
+    return dayVerdict(day);
+}
+
+}  // namespace
+
+LiveDayClosePage::LiveDayClosePage(AppModel& model)
+    : model(model), redraw(new Redraw(this, [this] {
+          if (isVisible()) display(dayCloseContent(state()));
+      })) {
+    redraw->watch(model);
+    DayCloser& closer = model.dayCloser;
+    DayDelivery& delivery = model.dayDelivery;
+    connect(this, &DayClosePage::checkRequested, &closer, &DayCloser::check);
+    connect(this, &DayClosePage::stopRequested, &closer, &DayCloser::stopCheck);
+    connect(this, &DayClosePage::reportRequested, &closer, &DayCloser::writeReport);
+    connect(this, &DayClosePage::ejectRequested, &closer, &DayCloser::eject);
+    connect(this, &DayClosePage::finishRequested, &closer, &DayCloser::finish);
+    connect(this, &DayClosePage::startOverRequested, &closer, &DayCloser::startOver);
+    connect(this, &DayClosePage::mailRequested, &delivery, &DayDelivery::mail);
+    connect(this, &DayClosePage::handoverRequested, this, &LiveDayClosePage::chooseHandoverFolder);
+    connect(this, &DayClosePage::fileRequested, this,
+            [](const QString& path) { Desktop::open(QUrl::fromLocalFile(path)); });
+}
+
+void LiveDayClosePage::showEvent(QShowEvent* event) {
+    display(dayCloseContent(state()));  // before the first picture
+    DayClosePage::showEvent(event);
+}
+
+DayCloseState LiveDayClosePage::state() const {
+    const DayDelivery& delivery = model.dayDelivery;
+    DayCloseState state{.closing = model.dayCloser.state(),
+                        .today = CardRecords::today(),
+                        .cards = model.dayCloser.cards(),
+                        .project = model.projects.active(),
+                        .hasReport = delivery.report().has_value(),
+                        .isMailing = delivery.isMailing(),
+                        .mailLog = delivery.mailLog(),
+                        .isHandingOver = delivery.isHandingOver(),
+                        .handoverLog = delivery.handoverLog()};
+    state.verdict = verdict(model, state.cards);
+    return state;
+}
+
+void LiveDayClosePage::chooseHandoverFolder() {
+    auto* dialog =
+        new QFileDialog(window(), ui(u"Wohin soll die Schnittübergabe? (z. B. Schnitt-Platte)"_s,
+                                     u"Where should the editing handover go? (e.g. the editor's drive)"_s));
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setFileMode(QFileDialog::Directory);
+    dialog->setOption(QFileDialog::ShowDirsOnly);
+    connect(dialog, &QFileDialog::fileSelected, &model.dayDelivery, &DayDelivery::handOver);
+    dialog->open();
+}

@@ -1,0 +1,295 @@
+#include "Model/DayCloser.h"
+
+#include <deque>
+
+#include "Design/Fmt.h"
+#include "Model/BackgroundWork.h"
+#include "Model/CardRecords.h"
+#include "Model/ProjectActions.h"
+#include "Model/WebAccount.h"
+#include "Platform/DriveReader.h"
+#include "Proxies/ProxyQueue.h"
+#include "Reports/DayClose.h"
+#include "Support/InBackground.h"
+#include "Support/Paths.h"
+#include "Support/Program.h"
+#include "Workflow/Archive.h"
+#include "Workflow/LocalReports.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// When nobody has gone on for so long, the day is over for them.
+constexpr auto forgottenAfter = 4h;
+
+bool holds(const VolumeInfo& volume, const QList<CardRecord>& cards) {
+    return std::ranges::any_of(cards, [&](const CardRecord& card) {
+        return std::ranges::any_of(card.copies, [&](const VerifiedCopy& copy) {
+            return copy.volumeUUID ? copy.volumeUUID == volume.uuid
+                                   : Paths::liesIn(copy.rollPath, volume.mountPath);
+        });
+    });
+}
+
+// The system names the programs that use a drive; some are our own.
+bool isOurselves(const QString& failure) {
+    return std::ranges::any_of(
+        QStringList{Program::name(), u"Tallowmere"_s, u"MediaHelper"_s, u"ProxyHelper"_s, u"PageHelper"_s},
+        [&](const QString& program) { return failure.contains(program); });
+}
+
+}  // namespace
+
+struct DayCloser::Found {
+    DayCloseResult check;
+    std::optional<SyncCheck::Result> sync;
+    bool wasLetGo = false;
+};
+
+DayCloser::DayCloser(const Parts& parts) : parts(parts) {
+    connect(&parts.projects, &Observable::changed, this, &DayCloser::letGoOfOldDay);
+    connect(&parts.records, &Observable::changed, this, &DayCloser::lookForStopped);
+    connect(&clock, &QTimer::timeout, this, &DayCloser::letGoOfOldDay);
+    clock.start(1min);
+}
+
+DayCloser::~DayCloser() {
+    cancel->cancel();
+}
+
+QString DayCloser::day() const {
+    return state_.day.isEmpty() ? CardRecords::today() : state_.day;
+}
+
+QList<CardRecord> DayCloser::cards() const {
+    QList<CardRecord> cards = parts.records.records(day());
+    cards.removeIf([&](const CardRecord& card) {
+        return parts.controller.context()->history->laterBackup(card).has_value();
+    });
+    return cards;
+}
+
+QList<VolumeInfo> DayCloser::drives() const {
+    QList<std::pair<QString, QString>> known;  // the UUID and the name
+    if (const auto project = parts.projects.active())
+        for (const ProjectDestination& drive : project->destinations)
+            known.append({drive.volumeUUID, drive.name});
+    for (const CardRecord& card : cards())
+        for (const VerifiedCopy& copy : card.copies)
+            if (copy.volumeUUID) known.append({*copy.volumeUUID, copy.volumeName});
+    QList<VolumeInfo> drives;
+    for (const auto& [uuid, name] : std::as_const(known)) {
+        auto volume = parts.drives.volume(uuid);
+        if (!volume || std::ranges::find(drives, volume->uuid, &VolumeInfo::uuid) != drives.end()) continue;
+        volume->name = name;
+        drives << *volume;
+    }
+    return drives;
+}
+
+void DayCloser::change(const std::function<void(State&)>& edit) {
+    edit(state_);
+    touchedAt = currentDate();
+    emit changed();
+}
+
+// --- the check ---------------------------------------------------------------------------------------------
+
+void DayCloser::check(bool quick) {
+    const ContextPtr context = parts.controller.context();
+    const auto project = context->projects->active();
+    const QString day = this->day();
+    QList<CardRecord> cards = this->cards();
+    if (!project || cards.isEmpty() || state_.isWriting || state_.isEjecting) return;
+    cards.removeIf([](const CardRecord& card) { return card.copies.isEmpty(); });
+
+    cancel->cancel();
+    cancel = std::make_shared<CancelToken>();
+    reading = parts.work.beginReading();
+    const int number = ++run;
+    change([&](State& state) {
+        state = {.day = day, .project = project->id, .isQuick = quick, .isChecking = true};
+    });
+    lookForStopped();
+
+    const auto tell = [self = QPointer(this), number](const QString& copy) {
+        MainThread::post(self, [self, number, copy] {
+            if (self->run == number) self->change([&](State& state) { state.reading = copy; });
+        });
+    };
+    const auto work = [context, cards, volumes = parts.drives.volumes(), cancel = cancel, quick, day,
+                       name = project->name, tell] {
+        const auto wasLetGo = std::make_shared<std::atomic<bool>>(false);
+        std::deque<DriveReader> readers;
+        for (const VolumeInfo& volume : volumes)
+            if (holds(volume, cards))
+                readers.emplace_back(volume.mountPath, [cancel, wasLetGo] {
+                    *wasLetGo = true;
+                    cancel->cancel();
+                });
+        const Date now = context->clock->now();
+        Found found{
+            DayClose::check(cards, volumes, cancel, quick ? std::optional(now - 24h) : std::nullopt, tell)};
+        readers.clear();
+        for (const auto& check : found.check.checks)
+            if (check.forHistory) context->history->noteCheck(*check.forHistory);
+        if (!quick && !found.check.drivesChecked.isEmpty())
+            context->history->update([&, now = context->clock->now()](HistoryData& data) {
+                for (const QString& drive : found.check.drivesChecked) data.mhlChecks[drive] = now;
+            });
+        found.sync = SyncCheck::check(LocalReports::cardReports(name, day), 2);
+        found.wasLetGo = *wasLetGo;
+        return found;
+    };
+    inBackground(this, work, [this, number](const Found& found) { checked(found, number); });
+}
+
+void DayCloser::checked(const Found& found, int number) {
+    emit parts.records.changed();  // damage counts at once, whoever looks
+    if (number != run) return;
+    reading.reset();
+    change([&](State& state) {
+        state.isChecking = false;
+        state.check = found.check;
+        state.sync = found.sync;
+        state.wasLetGo = found.wasLetGo;
+        if (!found.check.isStopped) state.step = Step::report;
+    });
+}
+
+void DayCloser::stopCheck() {
+    cancel->cancel();
+}
+
+// --- the report --------------------------------------------------------------------------------------------
+
+void DayCloser::writeReport() {
+    const ContextPtr context = parts.controller.context();
+    const auto project = context->projects->active();
+    if (!project || state_.step != Step::report || state_.isWriting) return;
+    const QList<CardRecord> cards = this->cards();
+    DayReport report =
+        DayReport::build(*project, state_.day, cards, context->projects->dayPlan(project->id, state_.day), {},
+                         std::nullopt, context->clock->now());
+    report.issues << state_.check->issues;
+    change([](State& state) {
+        state.isWriting = true;
+        state.reportFailure.clear();
+    });
+    struct Written {
+        DayPapers::Result papers;
+        QList<Archive::LocalReport> all;  // of the day
+    };
+    const auto work = [context, report, cards, volumes = parts.drives.volumes()] {
+        Written written{DayPapers::write(report, cards, volumes, *context), {}};
+        written.all = Archive::localReportPDFs(report.project, {report.day});
+        return written;
+    };
+    inBackground(this, work, [this, number = run, name = project->name](const Written& written) {
+        for (const auto& [day, file] : written.all)
+            parts.account.uploads.add(file, Archive::cloudPath(name, day, file));
+        if (number != run) return;
+        const DayPapers::Result& result = written.papers;
+        change([&](State& state) {
+            state.isWriting = false;
+            state.reports = result.files;
+            state.withoutReport = result.withoutReport;
+            state.reportFailure = result.failure.value_or(QString());
+            if (!result.failure) state.step = Step::wrapUp;
+        });
+    });
+}
+
+// --- the end -----------------------------------------------------------------------------------------------
+
+void DayCloser::eject() {
+    if (!parts.projects.active() || state_.isEjecting || state_.step < Step::wrapUp) return;
+    QList<Ejected> lines = state_.ejected;  // those that have left at an earlier try
+    lines.removeIf([](const Ejected& drive) { return drive.failure.has_value(); });
+    QList<VolumeInfo> leaving;
+    for (const VolumeInfo& volume : drives()) {
+        lines.removeIf([&](const Ejected& earlier) { return earlier.volumeUUID == volume.uuid; });
+        const auto blocker = parts.ejector.ejectBlocker(volume);
+        lines << Ejected{*volume.uuid, volume.name, blocker};
+        if (!blocker) leaving << volume;
+    }
+    // They would keep the drives. While a card is copied, all drives of the project stay, and so do they.
+    if (!leaving.isEmpty()) parts.proxies.cancelAll();
+    change([&](State& state) {
+        state.isEjecting = true;
+        state.ejected = lines;
+    });
+    ejectNext(leaving);
+}
+
+void DayCloser::ejectNext(QList<VolumeInfo> leaving) {
+    if (leaving.isEmpty())
+        return change([](State& state) {
+            state.isEjecting = false;
+            state.step = Step::done;
+        });
+    const VolumeInfo volume = leaving.takeFirst();
+    // It has left with another one that lies on the same drive.
+    if (!parts.drives.volume(*volume.uuid)) return ejectNext(leaving);
+    parts.ejector.eject(volume, 2, [this, leaving, volume](const std::optional<QString>& failure) {
+        if (failure)
+            std::ranges::find(state_.ejected, *volume.uuid, &Ejected::volumeUUID)->failure =
+                isOurselves(*failure)
+                    ? ui(u"Vasterline liest noch darauf (Prüfung oder Proxys). In einer Minute noch einmal auswerfen."_s,
+                         u"Vasterline is still reading it (check or proxies). Eject again in a minute."_s)
+                    : *failure;
+        ejectNext(leaving);
+    });
+}
+
+void DayCloser::finish() {
+    if (state_.step == Step::wrapUp && !state_.isEjecting)
+        change([](State& state) { state.step = Step::done; });
+}
+
+void DayCloser::startOver() {
+    if (state_.isEjecting) return;
+    cancel->cancel();
+    reading.reset();
+    ++run;
+    change([](State& state) { state = {}; });
+}
+
+// Yesterday's green sentence must not stand there tomorrow, nor another project's.
+void DayCloser::letGoOfOldDay() {
+    if (state_.day.isEmpty()) return;
+    const auto project = parts.projects.active();
+    const bool isAtWork = state_.isChecking || state_.isWriting;
+    const bool isOver =
+        !isAtWork && state_.day != CardRecords::today() && currentDate() - touchedAt > forgottenAfter;
+    if (!project || project->id != state_.project || isOver) startOver();
+}
+
+// --- cards that somebody stopped ---------------------------------------------------------------------------
+
+void DayCloser::lookForStopped() {
+    if (state_.day.isEmpty()) return;
+    QList<QUuid> unknown;
+    for (const CardRecord& card : cards())
+        if (card.copies.isEmpty() && card.status != CardStatus::copying && !card.jobIDs.isEmpty() &&
+            !stopped.contains(card.jobIDs.last()))
+            unknown << card.jobIDs.last();
+    if (unknown.isEmpty()) return;
+    const auto ask = [context = parts.controller.context(), unknown] {
+        QMap<QUuid, bool> answers;
+        for (const QUuid& id : unknown) {
+            const auto job = context->jobs->load(id);
+            answers[id] = job && job->phase == JobPhase::cancelled;
+        }
+        return answers;
+    };
+    inBackground(this, ask, [this](const QMap<QUuid, bool>& answers) {
+        stopped.insert(answers);
+        emit changed();
+    });
+}
+
+bool DayCloser::wasStopped(const CardRecord& card) const {
+    return !card.jobIDs.isEmpty() && stopped.value(card.jobIDs.last());
+}

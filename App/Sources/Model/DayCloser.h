@@ -1,0 +1,93 @@
+#pragma once
+
+#include <QTimer>
+
+#include "Model/Ejector.h"
+#include "Reports/DayCloseResult.h"
+#include "Workflow/DayPapers.h"
+#include "Workflow/SyncCheck.h"
+
+class BackgroundWork;
+class CardRecords;
+class ProjectActions;
+class ProxyQueue;
+class WebAccount;
+
+// The end of a shooting day, step by step: all copies are checked, the day report is written, the drives are
+// ejected. It goes on whatever page is shown, and keeps its day from the check to startOver(), also past the
+// beginning of the next one.
+class DayCloser : public Observable {
+public:
+    enum class Step { check, report, wrapUp, done };
+
+    struct Ejected {
+        QString volumeUUID;
+        QString drive;
+        std::optional<QString> failure;  // why it stays, for people
+        bool operator==(const Ejected&) const = default;
+    };
+
+    struct State {
+        Step step = Step::check;
+        QString day;          // empty until a check begins
+        QUuid project;        // whose day it is
+        bool isQuick = true;  // the check that runs or ran last
+        bool isChecking = false;
+        QString reading;        // what the check reads now: "A001 – SHOOT_B"
+        bool wasLetGo = false;  // a drive was ejected during the check, which ended it
+        std::optional<DayCloseResult> check;
+        std::optional<SyncCheck::Result> sync;
+        bool isWriting = false;  // the report
+        QString reportFailure;
+        QList<DayPapers::File> reports;
+        QStringList withoutReport;  // connected drives that did not get one
+        bool isEjecting = false;
+        QList<Ejected> ejected;
+    };
+
+    struct Parts {
+        AutomationController& controller;
+        DriveList& drives;
+        Ejector& ejector;
+        ProxyQueue& proxies;
+        BackgroundWork& work;
+        CardRecords& records;
+        ProjectActions& projects;
+        WebAccount& account;
+    };
+    explicit DayCloser(const Parts& parts);
+    ~DayCloser() override;
+
+    const State& state() const { return state_; }
+    QString day() const;              // that is closed, or would be
+    QList<CardRecord> cards() const;  // of that day; one that was stopped and copied later counts once
+    // The connected drives that belong to the project or hold copies of the day.
+    QList<VolumeInfo> drives() const;
+    // Whether somebody ended the card's last copy. Known soon after a card was left without copies.
+    bool wasStopped(const CardRecord& card) const;
+
+    // The quick check reads a few clips of what was copied within the last day, the full one everything.
+    void check(bool quick);
+    void stopCheck();
+    void writeReport();
+    void eject();
+    void finish();  // without ejecting anything
+    void startOver();
+
+private:
+    struct Found;
+    void change(const std::function<void(State&)>& edit);
+    void checked(const Found& found, int number);
+    void ejectNext(QList<VolumeInfo> leaving);
+    void lookForStopped();
+    void letGoOfOldDay();
+
+    const Parts parts;
+    State state_;
+    int run = 0;  // the number of the last check: what an earlier one finds is not shown any more
+    std::shared_ptr<CancelToken> cancel = std::make_shared<CancelToken>();
+    std::shared_ptr<void> reading;
+    Date touchedAt{};           // when somebody or something last got on with it
+    QMap<QUuid, bool> stopped;  // by job: whether somebody ended it
+    QTimer clock;
+};

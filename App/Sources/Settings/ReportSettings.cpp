@@ -1,0 +1,26 @@
+#include "Settings/ReportSettings.h"
+
+#include "Files/AppPaths.h"
+#include "Platform/Desktop.h"
+#include "Settings/ActiveProjectBinding.h"
+#include "Settings/NoProjectHint.h"
+
+ReportSettings::ReportSettings(AppModel& model) : SettingsPage(model) {
+    auto* hint = new NoProjectHint;
+    sections()->addWidget(hint);
+    addSection();
+    QComboBox* language = addChoice<ReportLanguage>(
+        ui(u"Sprache des Berichts"_s, u"Report language"_s), languages(),
+        ActiveProjectBinding{model}.binding(&ProjectSettings::language, ReportLanguage::de));
+    addCaption(ui(
+        u"Jeder Bericht wird als PDF, HTML, CSV und JSON auf beide Platten und lokal geschrieben. Die SHA-256 jeder Berichtsdatei steht im Verlauf."_s,
+        u"Every report is written as PDF, HTML, CSV and JSON to both drives and locally. The SHA-256 of every report file is kept in the history."_s));
+    follow([&model, hint, language] {
+        const auto project = model.projects.active();
+        hint->display(project);
+        language->setEnabled(project.has_value());
+    });
+
+    addButton(ui(u"Lokalen Berichtsordner öffnen"_s, u"Open local report folder"_s),
+              [] { Desktop::open(QUrl::fromLocalFile(AppPaths::support() + u"/Berichte"_s)); });
+}

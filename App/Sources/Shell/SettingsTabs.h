@@ -1,0 +1,8 @@
+#pragma once
+
+#include "Settings/SettingsView.h"
+
+class AppModel;
+
+// The table of the tabs in the settings window: whoever writes one adds its line there.
+QList<SettingsTab> settingsTabs(AppModel& model);

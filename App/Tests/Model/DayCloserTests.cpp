@@ -1,0 +1,192 @@
+#include "Model/DayCloser.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+
+#include "Files/AppPaths.h"
+#include "Hashing/Hashing.h"
+#include "Kit/Eventually.h"
+#include "Kit/FakeDisks.h"
+#include "Kit/TestFiles.h"
+#include "Kit/TestQueue.h"
+#include "MHL/MHLWriter.h"
+#include "Model/AppSettings.h"
+#include "Model/BackgroundWork.h"
+#include "Model/CardRecords.h"
+#include "Model/ProjectActions.h"
+#include "Model/WebAccount.h"
+#include "Proxies/ProxyQueue.h"
+
+using Step = DayCloser::Step;
+
+namespace {
+
+// A day with one card on two drives, which are folders here.
+class DayCloserTests : public testing::Test {
+protected:
+    DayCloserTests() {
+        AppPaths::setOverride(queue.folder.path("support"));
+        for (const QString name : {"FILM_A", "FILM_B"}) {
+            const VolumeInfo drive{.mountPath = queue.folder.path(name),
+                                   .name = name,
+                                   .uuid = "uuid " + name,
+                                   .physicalIdentity = name};
+            queue.volumes->set(drive);
+            disks.add({.name = name, .mountPath = drive.mountPath});
+            queue.context->projects->mutate(queue.project.id, [&](Project& project) {
+                project.destinations << ProjectDestination{.volumeUUID = *drive.uuid, .name = name};
+            });
+            card.copies << copyOn(drive);
+        }
+        queue.context->history->upsert(card);
+        drives.refreshVolumes();
+        happens([&] { return drives.volumes().size() == 3; });
+    }
+    ~DayCloserTests() override { AppPaths::setOverride(std::nullopt); }
+
+    VerifiedCopy copyOn(const VolumeInfo& drive) const {
+        const QString root = drive.mountPath + "/A001";  // as with the template "{roll}"
+        TestFiles::make(root, {clip});
+        const QByteArray content = TestFiles::read(root + '/' + clip.path);
+        MHLWriter{{}, SystemClock(), QTimeZone::utc()}.writeGeneration(
+            root,
+            {{clip.path,
+              quint64(clip.size),
+              {},
+              {{HashAlgorithm::xxh64, Hashing::hash(content, HashAlgorithm::xxh64)}},
+              MHLAction::original,
+              {}}},
+            {}, "transfer");
+        return {.volumeUUID = drive.uuid,
+                .volumeName = drive.name,
+                .physicalIdentity = drive.physicalIdentity,
+                .rollPath = root,
+                .pathInVolume = "A001",
+                .verifiedAt = currentDate()};
+    }
+    bool reaches(Step step) {
+        return happens([&] { return closer.state().step == step; });
+    }
+    void check(bool quick) {
+        closer.check(quick);
+        ASSERT_TRUE(happens([&] { return !closer.state().isChecking; }));
+    }
+
+    const TestFile clip{"C0001.MP4", 1000};
+    FakeDisks disks;
+    TestQueue queue;
+    CardRecord card{.projectID = queue.project.id,
+                    .roll = "A001",
+                    .day = CardRecords::today(),
+                    .dayNumber = 3,
+                    .status = CardStatus::verified,
+                    .files = {{clip.path, quint64(clip.size)}},
+                    .secondReadDone = true};
+    DriveList drives{queue.controller};
+    AppMessage message;
+    BackgroundWork work;
+    DeviceTestModel deviceTest{queue.controller, drives, work};
+    Ejector ejector{queue.controller, drives, message, deviceTest};
+    ProxyQueue proxies;
+    AppSettings settings{
+        std::make_shared<GlobalSettingsStore>(queue.folder.path("settings.json"), std::nullopt),
+        queue.controller};
+    CardRecords records{queue.controller, drives, settings};
+    ProjectActions projects{queue.controller};
+    WebAccount account;
+    DayCloser closer{{queue.controller, drives, ejector, proxies, work, records, projects, account}};
+};
+
+}  // namespace
+
+TEST_F(DayCloserTests, LeadsFromTheCheckToEjectedDrives) {
+    closer.check(false);
+    EXPECT_TRUE(closer.state().isChecking);
+    EXPECT_TRUE(work.isReading());
+    ASSERT_TRUE(reaches(Step::report));
+    EXPECT_FALSE(work.isReading());
+    EXPECT_TRUE(closer.state().check->complete());
+    EXPECT_EQ(queue.context->history->data().mhlChecks.keys(), QStringList({"uuid FILM_A", "uuid FILM_B"}));
+
+    closer.writeReport();
+    ASSERT_TRUE(reaches(Step::wrapUp));
+    for (const char* drive : {"FILM_A", "FILM_B"}) {  // not above their roots
+        const QDir folder(queue.folder.path(drive) + "/Z_Kopierbericht");
+        EXPECT_EQ(folder.entryList({"DT03_*_Tagesbericht.html"}).size(), 1);
+    }
+    EXPECT_TRUE(closer.state().withoutReport.isEmpty());
+    EXPECT_EQ(closer.state().reports.first().drive, "FILM_A");
+    EXPECT_FALSE(closer.state().reports.last().drive);
+
+    disks.setFailure("FILM_B", QString("target is busy (ProxyHelper)"));
+    closer.eject();
+    ASSERT_TRUE(reaches(Step::done));
+    EXPECT_EQ(disks.actions().count("eject " + queue.folder.path("FILM_B")), 2);  // once more after a moment
+    const auto& ejected = closer.state().ejected;
+    ASSERT_EQ(ejected.size(), 2);
+    EXPECT_EQ(ejected[0], (DayCloser::Ejected{"uuid FILM_A", "FILM_A"}));
+    EXPECT_TRUE(ejected[1].failure->startsWith("Vasterline"));
+    disks.setFailure("FILM_B", std::nullopt);
+    queue.volumes->remove(queue.folder.path("FILM_A"));
+    drives.forget(queue.folder.path("FILM_A"));
+    closer.eject();
+    ASSERT_TRUE(happens([&] { return !closer.state().isEjecting; }));
+    EXPECT_EQ(ejected, QList({DayCloser::Ejected{"uuid FILM_A", "FILM_A"},
+                              DayCloser::Ejected{"uuid FILM_B", "FILM_B"}}));
+
+    closer.startOver();
+    EXPECT_EQ(closer.state().step, Step::check);
+    EXPECT_FALSE(closer.state().check);
+}
+
+TEST_F(DayCloserTests, TheHistoryLearnsOfDamage) {
+    TestFiles::make(card.copies[1].rollPath, {{clip.path, clip.size, clip.modified, 1}});
+    check(true);
+    EXPECT_FALSE(closer.state().check->passed());
+    EXPECT_FALSE(queue.context->history->record(card.id)->safeToFormat());
+    EXPECT_TRUE(queue.context->history->data().mhlChecks.isEmpty());
+}
+
+TEST_F(DayCloserTests, WhatACopyNeedsStays) {
+    check(true);
+    closer.writeReport();
+    ASSERT_TRUE(reaches(Step::wrapUp));
+    queue.add({.name = "A002"})->change([](CardState& state) { state.stage = PipelineStage::copying; });
+    closer.eject();
+    EXPECT_EQ(closer.state().step, Step::done);
+    for (const DayCloser::Ejected& drive : closer.state().ejected) EXPECT_TRUE(drive.failure);
+    EXPECT_FALSE(disks.actions().join(' ').contains("eject"));
+}
+
+TEST_F(DayCloserTests, AReportThatCannotBeSavedKeepsTheStep) {
+    check(true);
+    TestFiles::write(queue.folder.path("support"), "a file in place of the folder");
+    closer.writeReport();
+    ASSERT_TRUE(happens([&] { return !closer.state().isWriting; }));
+    EXPECT_EQ(closer.state().step, Step::report);
+    EXPECT_FALSE(closer.state().reportFailure.isEmpty());
+}
+
+TEST_F(DayCloserTests, AnotherProjectHasADayOfItsOwn) {
+    check(true);
+    ASSERT_EQ(closer.state().step, Step::report);
+    projects.newProject("Next");
+    EXPECT_EQ(closer.state().step, Step::check);
+    EXPECT_FALSE(closer.state().check);
+}
+
+TEST_F(DayCloserTests, KnowsWhatSomebodyStopped) {
+    JobState job;
+    job.phase = JobPhase::cancelled;
+    queue.context->jobs->save(job, true);
+    const CardRecord stopped{.projectID = queue.project.id,
+                             .jobIDs = {job.id},
+                             .roll = "A007",
+                             .day = card.day,
+                             .status = CardStatus::partial};
+    queue.context->history->upsert(stopped);
+    check(true);
+    EXPECT_TRUE(happens([&] { return closer.wasStopped(stopped); }));
+    EXPECT_FALSE(closer.wasStopped(card));
+}

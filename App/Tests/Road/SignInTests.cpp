@@ -1,0 +1,43 @@
+// The user signs in to the web account, and the browser finds the way back into the running program.
+#include <gtest/gtest.h>
+
+#include "DrivenApp.h"
+#include "Kit/AccountServer.h"
+#include "Kit/Command.h"
+#include "Kit/Eventually.h"
+#include "Kit/Keyring.h"
+#include "Platform/Preferences.h"
+
+#define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
+#define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
+
+TEST(Road, LeadsThroughTheBrowserIntoTheAccount) {
+    const Keyring keyring;
+    AccountServer server;
+    Preferences::set(u"account.server"_s, server.url().toString());
+    Preferences::flush();
+    DrivenApp app;
+    SEES("Create a project first.");
+    CLICKS("Settings");
+    CLICKS("Account");
+    CLICKS("Sign in with Google …");
+    QString page;
+    ASSERT_TRUE(eventually([&] { return !(page = app.openedFile()).isEmpty(); }));
+    SEES("Sign-in opened in the browser");
+
+    // The browser gives the address to the desktop, which starts the program with it.
+    const QUrl back = server.confirmLink(QUrl(page));
+    qputenv("DISPLAY", ":0");  // or it looks for a browser in the terminal
+    runTool(u"xdg-open"_s, {back.toString()});
+    qunsetenv("DISPLAY");
+    SEES("Signed in as crew@example.com");
+
+    ASSERT_TRUE(app.press("Ctrl+W"));
+    ASSERT_TRUE(app.press("Ctrl+Q"));
+    ASSERT_TRUE(app.hasEnded());
+    app.start();
+    SEES("Create a project first.");
+    CLICKS("Settings");
+    CLICKS("Account");
+    SEES("Signed in as crew@example.com");
+}
