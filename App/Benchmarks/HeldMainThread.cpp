@@ -1,6 +1,7 @@
-// Copies a card in the real application and checks the drives, with a short and with a long history, and
-// while a drive hangs, and prints the longest time for which the main thread was held: for so long the window
-// does not answer. Run by hand, as root, on a computer that does nothing else.
+// Copies a card in the real application, with a short and with a long history, and while a drive hangs, looks
+// things up in the history meanwhile, and checks the drives. Prints the longest time for which the main
+// thread was held: for so long the window does not answer. Run by hand, as root, on a computer that does
+// nothing else.
 #include <time.h>
 
 #include <QApplication>
@@ -14,6 +15,7 @@
 #include "DayCloseUser.h"
 #include "Design/Look.h"
 #include "DriveCheckUser.h"
+#include "HistoryReader.h"
 #include "Kit/Keyring.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -23,6 +25,7 @@
 #include "Platform/Host.h"
 #include "ProjectEditing.h"
 #include "SettingsUser.h"
+#include "WaitingPhones.h"
 
 using namespace std::chrono_literals;
 using Milliseconds = std::chrono::duration<double, std::milli>;
@@ -50,11 +53,13 @@ public:
         const Milliseconds workBefore = workOfThisThread();
         const bool result = QApplication::notify(receiver, event);
         const Milliseconds time = std::chrono::steady_clock::now() - start;
+        const Milliseconds worked = workOfThisThread() - workBefore;
         if (time > 20ms && qEnvironmentVariableIsSet("ALL"))
-            std::printf("%6.1f ms: %s, event %d\n", time.count(), name.constData(), type);
+            std::printf("%6.1f ms (%.1f ms of work): %s, event %d\n", time.count(), worked.count(),
+                        name.constData(), type);
         if (time > longest) {
             longest = time;
-            work = workOfThisThread() - workBefore;
+            work = worked;
             where = name + ", event " + QByteArray::number(type);
         }
         isInside = false;
@@ -92,6 +97,7 @@ void fillHistory(AppModel& model, int count) {
                 const QString path = u"XDROOT/Clip/%1C%2.MXF"_s.arg(card.roll).arg(clip);
                 card.files[path] = 2'500'000'000;
                 card.fileHashes[path] = u"0123456789abcdef"_s;
+                card.clipTests << ClipTestResult{.path = path};
             }
             for (const ProjectDestination& drive : project.destinations)
                 card.copies << VerifiedCopy{.volumeUUID = drive.volumeUUID,
@@ -148,6 +154,10 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     if (!comes([&] { return item() && item()->state().readyToStart(); }, 120s)) return fail("no card");
 
     if (withHangingDrive) fillWithClips(two.path());
+    WaitingPhones phones(model);
+    if (!comes([&] { return phones.isReady(); }, 60s)) return fail("no phone access");
+    phones.follow(10);
+
     app.measures = true;
     if (withHangingDrive) {
         comes([&] { return openClips(model, two.path()); }, 60s);
@@ -160,6 +170,7 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
         std::printf("%lld clips\n", model.browser.state().listing.entries.size());
         goThroughClips([] { comes([] { return false; }, 100ms); });
     }
+    readHistory(model, [] { comes([] { return false; }, 400ms); });
     editProject(model, [] { comes([] { return false; }, 100ms); });
     useSettings(model, shell, [] { comes([] { return false; }, 200ms); });
     const bool isDone = comes([&] { return item()->state().isFinished(); }, withHangingDrive ? 40s : 300s);
@@ -173,6 +184,7 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     std::printf("%5d cards%s: %5.1f ms (%.1f ms of work) in %s%s\n", cards,
                 withHangingDrive ? ", a drive hangs" : "", app.longest.count(), app.work.count(),
                 app.where.constData(), isDone ? "" : "; the copy has not ended");
+    phones.report();
     if (isDone && !(item()->state().result && item()->state().result->record.safeToFormat()))
         std::printf("The card is not safe: %s\n",
                     qPrintable(item()->state().result

@@ -56,6 +56,7 @@ QWidget* folded() {
                    card.kind = CardKind::audio;
                    card.cameraName = u"Ton der zweiten Einheit mit einem langen Namen"_s;
                    card.lockedAt = card.createdAt;
+                   card.clipNotes.emplace();
                })});
     rows->add(
         {.record = with(SampleCards::done(u"A003"_s), [](CardRecord& card) { card.issues = {notice()}; })});

@@ -16,6 +16,7 @@ DoneRow::DoneRow()
       size(new Label(DS::caption, DS::textTertiary)),
       badge(new StatusBadge),
       report(new Button(Button::Kind::quiet)),
+      notes(new Button(Button::Kind::quiet)),
       more(new Button(Button::Kind::quiet)),
       reportNote(new NoticeLine),
       resume(new QWidget),
@@ -75,8 +76,10 @@ QLayout* DoneRow::makeHeader() {
     row->addStretch(1);
     row->addWidget(badge);
     row->addWidget(report);
+    row->addWidget(notes);
     row->addWidget(more);
     connect(report, &QPushButton::clicked, this, &DoneRow::reportRequested);
+    connect(notes, &QPushButton::clicked, this, &DoneRow::notesRequested);
     connect(more, &QPushButton::clicked, this, [this] { setExpanded(!isExpanded); });
     return row;
 }
@@ -136,6 +139,12 @@ void DoneRow::display(const DoneRowContent& content) {
     report->display({}, Symbol::report, content.noReport.isEmpty() ? openReport : content.noReport);
     report->setAccessibleName(openReport);
     report->setEnabled(content.noReport.isEmpty());
+    const QString notesHelp = ui(u"Clip-Notizen (gute Takes, Szene, Take, Kommentar)"_s,
+                                 u"Clip notes (good takes, scene, take, comment)"_s);
+    notes->display({}, {Symbol::note, content.hasClipNotes ? Symbol::Badge::plus : Symbol::Badge::none},
+                   content.noClips.isEmpty() ? notesHelp : content.noClips);
+    notes->setAccessibleName(ui(u"Clip-Notizen"_s, u"Clip notes"_s));
+    notes->setEnabled(content.noClips.isEmpty());
     resumeMessage->display(content.resumeMessage);
     missingCopyList.display(content.missingCopies);
     copyList.display(content.copies);

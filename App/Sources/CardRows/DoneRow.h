@@ -25,6 +25,7 @@ public:
 
 signals:
     void reportRequested();
+    void notesRequested();
     void resumeRequested();
     void removalPlanRequested();
     void removalConfirmed(const PartialCopyCleaner::Plan& plan);
@@ -49,6 +50,7 @@ private:
     Label* size;
     StatusBadge* badge;
     Button* report;
+    Button* notes;
     Button* more;
     NoticeLine* reportNote;
     QWidget* resume;

@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QLocale>
 
+#include "ClipNotes/ClipNotes.h"
 #include "Components/CardIdentity.h"
 #include "Design/Fmt.h"
 #include "Support/ByteFormat.h"
@@ -90,6 +91,7 @@ DoneRowContent doneRow(const DoneRowState& state) {
                            .roll = record.roll,
                            .camera = cameraLine(record.cameraName, record.model.value_or(QString())),
                            .state = state.state,
+                           .hasClipNotes = record.clipNotes.has_value(),
                            .reportNote = reportNote(state),
                            .canResume = state.canResume,
                            .missingCopies = missingCopies(state),
@@ -101,16 +103,14 @@ DoneRowContent doneRow(const DoneRowState& state) {
                                                   u"The second read of the card is still missing."_s)};
     if (!record.isUnfinishedCopy())
         content.size = u"%1 Clips · %2"_s.arg(record.clipCount).arg(ByteFormat::string(record.totalBytes));
+    if (!ClipNotes::hasClips(record))
+        content.noClips =
+            ui(u"Von dieser Karte sind keine Clips gesichert."_s, u"No clips of this card are backed up."_s);
     if (const auto reason = record.noReportReason()) content.noReport = reason->current();
     if (state.canResume && state.message) content.resumeMessage = state.message->current();
     content.canRemove =
         record.status != CardStatus::verified && !record.jobIDs.isEmpty() && state.isCardInserted;
-    if (const auto reason = record.notSafeReason(); reason && state.state.kind != CardVisualState::safe)
-        content.reason = reason->current();
-    else if (state.state.kind == CardVisualState::error)
-        content.reason = ui(
-            u"Die Karte war wieder eingesteckt und kann mehr enthalten, als gesichert ist. Bitte noch einmal einstecken und kopieren."_s,
-            u"The card was inserted again and may hold more than was backed up. Please insert it once more and copy it."_s);
+    content.reason = reasonNotToFormat(record, state.state);
     listIssues(record.issues, content);
     // “Backed up” alone would hide that there is only one copy.
     if (state.state.kind == CardVisualState::error || state.state.kind == CardVisualState::warning)

@@ -36,6 +36,8 @@ struct DoneRowContent {
     QString size;
     CardVisualState state;
     QString noReport;  // why there is none
+    bool hasClipNotes = false;
+    QString noClips;  // why there is nothing to note
     Notice reportNote;
     bool canResume = false;
     QString resumeMessage;

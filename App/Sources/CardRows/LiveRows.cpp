@@ -3,6 +3,7 @@
 #include <QPointer>
 #include <QTimer>
 
+#include "ClipNotes/ClipNotesSheet.h"
 #include "Design/Redraw.h"
 #include "Model/LockModels.h"
 
@@ -115,7 +116,13 @@ DoneRow* liveDoneRow(AppModel& model, const QUuid& id) {
                 if (alive) alive->noteFolder(copy, shown);
             });
     };
+    const auto editNotes = [&model, row](const CardRecord& record) {
+        auto* sheet = new ClipNotesSheet(record, row->window());
+        QObject::connect(sheet, &ClipNotesSheet::saved, &model.records, &CardRecords::saveClipNotes);
+        sheet->open();
+    };
     QObject::connect(row, &DoneRow::reportRequested, row, with(openReport));
+    QObject::connect(row, &DoneRow::notesRequested, row, with(editNotes));
     QObject::connect(row, &DoneRow::removalPlanRequested, row, with(ask));
     QObject::connect(row, &DoneRow::removalConfirmed, row, with(remove));
     QObject::connect(row, &DoneRow::folderRequested, row, with(showFolder));

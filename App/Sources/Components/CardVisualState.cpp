@@ -143,3 +143,12 @@ DS::Color CardVisualState::color() const {
     }
     return DS::idle;
 }
+
+QString reasonNotToFormat(const CardRecord& record, const CardVisualState& state) {
+    if (const auto reason = record.notSafeReason(); reason && state.kind != CardVisualState::safe)
+        return reason->current();
+    if (state.kind != CardVisualState::error) return {};
+    return ui(
+        u"Die Karte war wieder eingesteckt und kann mehr enthalten, als gesichert ist. Bitte noch einmal einstecken und kopieren."_s,
+        u"The card was inserted again and may hold more than was backed up. Please insert it once more and copy it."_s);
+}

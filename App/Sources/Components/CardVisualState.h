@@ -22,3 +22,6 @@ struct CardVisualState {
 
     bool operator==(const CardVisualState&) const = default;
 };
+
+// Why a card of the history may not be formatted, as its state tells. Empty when it may.
+QString reasonNotToFormat(const CardRecord& record, const CardVisualState& state);

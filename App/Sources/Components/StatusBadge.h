@@ -9,6 +9,8 @@ class StatusBadge : public PaintedText {
 public:
     explicit StatusBadge(const CardVisualState& state = {});
     void display(const CardVisualState& state);
+    // At the left of a cell, in the middle of its height.
+    static void paint(QPainter& painter, const QRect& cell, const CardVisualState& state);
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return sizeHint(); }

@@ -17,8 +17,7 @@ WorkQueue& reader() {
     return *queue;
 }
 
-QImage read(const QString& file) {
-    constexpr int widest = 640;
+QImage read(const QString& file, int widest) {
     QImageReader image(file);
     if (image.size().width() > widest)
         image.setScaledSize(image.size().scaled(widest, widest, Qt::KeepAspectRatio));
@@ -39,9 +38,14 @@ void StillThumb::display(const std::optional<QString>& next, bool isDefective) {
     if (next == path) return;
     path = next;
     picture = QPixmap();
-    if (!path) return;
-    reader().async([file = *path, thumb = QPointer(this)] {
-        const QImage image = read(file);
+    isRead = false;
+}
+
+void StillThumb::readPicture() {
+    isRead = true;
+    const int widest = int(std::max(width(), 160) * devicePixelRatioF());
+    reader().async([file = *path, widest, thumb = QPointer(this)] {
+        const QImage image = read(file, widest);
         MainThread::post([file, thumb, image] {
             if (!thumb || thumb->path != file) return;
             thumb->picture = QPixmap::fromImage(image);
@@ -51,6 +55,7 @@ void StillThumb::display(const std::optional<QString>& next, bool isDefective) {
 }
 
 void StillThumb::paintEvent(QPaintEvent*) {
+    if (path && !isRead) readPicture();
     QPainter painter(this);
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     const QSizeF size = QSizeF(16, 9).scaled(this->size(), Qt::KeepAspectRatio);

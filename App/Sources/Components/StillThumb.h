@@ -3,7 +3,8 @@
 #include <QPixmap>
 #include <QWidget>
 
-// A still frame of a clip, 16:9. A placeholder stands there until it is read, or when there is none.
+// A still frame of a clip, 16:9. It is read when it comes into view, in the size that is needed: a long list
+// holds hundreds. A placeholder stands there until then, or when there is none.
 class StillThumb : public QWidget {
     Q_OBJECT
 public:
@@ -18,7 +19,10 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    void readPicture();
+
     std::optional<QString> path;
+    bool isRead = false;  // or on its way
     QPixmap picture;
     bool defective = false;
 };

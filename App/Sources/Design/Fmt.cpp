@@ -33,3 +33,7 @@ QString Fmt::day(const QString& day) {
     const auto date = QDateTime::fromSecsSinceEpoch(qint64(secondsSince1970(ShootDay::date(day))), Qt::UTC);
     return date.toString(ui(u"dd.MM.yyyy"_s, u"yyyy-MM-dd"_s));
 }
+
+QString Fmt::shootDay(qint64 number, const QString& day) {
+    return u"DT%1 %2"_s.arg(number, 2, 10, QChar(u'0')).arg(Fmt::day(day));
+}

@@ -8,11 +8,12 @@
 // Values as people read them, in the interface language.
 namespace Fmt {
 
-QString duration(double seconds);                // "3 min 7 s"
-QString dateTime(Date date);                     // short date and time of day
-QString speed(double bytesPerSecond);            // "850 MB/s", "1.5 GB/s"
-QString day(const QString& day);                 // a shooting day, "2026-12-31"
-QString path(const QString& path, int longest);  // shortened at its beginning, which says the least
+QString duration(double seconds);                     // "3 min 7 s"
+QString dateTime(Date date);                          // short date and time of day
+QString speed(double bytesPerSecond);                 // "850 MB/s", "1.5 GB/s"
+QString day(const QString& day);                      // a shooting day, "2026-12-31"
+QString shootDay(qint64 number, const QString& day);  // "DT04 31.12.2026"
+QString path(const QString& path, int longest);       // shortened at its beginning, which says the least
 
 }  // namespace Fmt
 

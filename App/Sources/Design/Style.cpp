@@ -127,6 +127,8 @@ QSize Style::sizeFromContents(ContentsType type, const QStyleOption* option, con
 QRect Style::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const {
     if (element == SE_LineEditContents && option->rect.height() >= fieldHeight - 4)
         return option->rect.adjusted(fieldPadding - 2, 1, 2 - fieldPadding, -1);
+    if (element == SE_HeaderLabel)
+        return option->rect.adjusted(10, 0, -4, 0);  // above the texts of the cells
     const QRect box = QProxyStyle::subElementRect(element, option, widget);
     if (element == SE_CheckBoxFocusRect || element == SE_RadioButtonFocusRect)
         return box.adjusted(-ringGap, -1, ringGap, 1);
@@ -225,6 +227,12 @@ void Style::drawControl(ControlElement element, const QStyleOption* option, QPai
             readable.palette.setColor(QPalette::HighlightedText, item->palette.color(QPalette::Text));
             readable.state &= ~State_HasFocus;
             return QProxyStyle::drawControl(element, &readable, painter, widget);
+        }
+    if (element == CE_HeaderLabel)
+        if (const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option)) {
+            QStyleOptionHeader label = *header;
+            label.rect.adjust(8, 0, 0, 0);  // above the texts of the cells
+            return QProxyStyle::drawControl(element, &label, painter, widget);
         }
     if (element == CE_Splitter) return painter->fillRect(option->rect, DS::lineSubtle);
     if (element == CE_HeaderSection || element == CE_HeaderEmptyArea)

@@ -2,6 +2,7 @@
 
 #include <QLayout>
 #include <QScrollArea>
+#include <QSplitter>
 
 namespace {
 
@@ -21,6 +22,8 @@ void collect(QWidget& widget, QList<QWidget*>& found) {
     if (area && area->widget()) return collect(*area->widget(), found);
     if ((widget.focusPolicy() & Qt::TabFocus) == Qt::TabFocus) found << &widget;
     if (widget.layout()) collect(*widget.layout(), found);
+    if (const auto* split = qobject_cast<QSplitter*>(&widget))
+        for (int index = 0; index < split->count(); ++index) collect(*split->widget(index), found);
 }
 
 }  // namespace

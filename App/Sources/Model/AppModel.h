@@ -3,6 +3,7 @@
 #include "Media/BrowserModel.h"
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
+#include "Model/CardRecheck.h"
 #include "Model/CardRecords.h"
 #include "Model/DayDelivery.h"
 #include "Model/DockProgress.h"
@@ -12,12 +13,14 @@
 #include "Model/LongWork.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
+#include "Model/Onboarding.h"
 #include "Model/PowerWatch.h"
 #include "Model/ProjectActions.h"
 #include "Model/SidebarItem.h"
 #include "Model/UnfinishedCopies.h"
 #include "Model/Updates.h"
 #include "Model/WebAccount.h"
+#include "Phones/RemoteController.h"
 #include "Proxies/ProxyQueue.h"
 
 // The application behind its windows: it owns everything that lives as long as the process, and each of its
@@ -62,9 +65,12 @@ public:
     UnfinishedCopies unfinished;
     ProjectActions projects;
     CardRecords records;
+    Onboarding onboarding;
+    CardRecheck recheck;
     DriveChecks driveChecks;
     LongWork thirdCopy, archive;  // copies to further drives
     WebAccount account;
+    RemoteController remote;  // phones
     Updates updates;
     DayCloser dayCloser;
     DayDelivery dayDelivery;

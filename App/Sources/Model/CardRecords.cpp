@@ -1,14 +1,10 @@
 #include "Model/CardRecords.h"
 
-#include <QFile>
-
 #include "Automation/ReportRebuild.h"
 #include "Cards/ShootDay.h"
 #include "Design/Fmt.h"
 #include "Model/AppSettings.h"
-#include "Platform/Desktop.h"
 #include "Platform/Host.h"
-#include "Reports/DayClose.h"
 #include "Support/InBackground.h"
 
 using namespace std::chrono_literals;
@@ -46,14 +42,6 @@ std::optional<CardState> cameBackWithMore(const QList<CardItemPtr>& newestFirst,
             return card;
     }
     return std::nullopt;
-}
-
-// The first that is there and ends like this.
-std::optional<QString> existing(const QList<QString>& files, QLatin1StringView ending) {
-    const auto found = std::find_if(files.begin(), files.end(), [&](const QString& file) {
-        return file.endsWith(ending) && QFile::exists(file);
-    });
-    return found == files.end() ? std::nullopt : std::optional(*found);
 }
 
 }  // namespace
@@ -116,6 +104,12 @@ void CardRecords::acknowledge(const QUuid& record, const QUuid& issue) {
     rewriteReport(record);
 }
 
+void CardRecords::saveClipNotes(const QUuid& record, const QMap<QString, ClipNote>& notes) {
+    controller.context()->history->setClipNotes(record, notes);
+    emit changed();
+    rewriteReport(record);
+}
+
 void CardRecords::rewriteReport(const QUuid& record) {
     // One at a time, and the last with the newest state.
     if (const auto running = rewrites.find(record); running != rewrites.end()) {
@@ -130,27 +124,4 @@ void CardRecords::rewriteReport(const QUuid& record) {
             emit changed();
             if (again) rewriteReport(record);
         });
-}
-
-void CardRecords::openReport(const CardRecord& record, std::function<void(bool)> done) {
-    const auto find = [files = record.reportFiles] {
-        const auto pdf = existing(files, ".pdf"_L1);
-        return pdf ? pdf : existing(files, ".html"_L1);
-    };
-    inBackground(this, find, [done = std::move(done)](const std::optional<QString>& file) {
-        done(file && Desktop::open(QUrl::fromLocalFile(*file)));
-    });
-}
-
-void CardRecords::showCopies(const QList<VerifiedCopy>& copies, std::function<void(bool)> done) {
-    const auto show = [copies, volumes = drives.volumes()] {
-        QStringList folders;
-        for (const VerifiedCopy& copy : copies)
-            if (const auto folder = DayClose::locate(copy, volumes)) folders << *folder;
-        Desktop::show(folders);
-        return !folders.isEmpty();
-    };
-    inBackground(this, show, [done = std::move(done)](bool shown) {
-        if (done) done(shown);
-    });
 }

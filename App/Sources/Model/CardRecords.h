@@ -18,16 +18,29 @@ public:
     CardVisualState state(const CardRecord& record) const;
 
     void acknowledge(const QUuid& record, const QUuid& issue);
+    void saveClipNotes(const QUuid& record, const QMap<QString, ClipNote>& notes);  // those that changed
     // Writes the report again as the history is now.
     void rewriteReport(const QUuid& record);
     void unlockCard(const CardRecord& record, std::function<void(const QString& result)> done);
+
+    // What of a card can be opened now. A drive that does not answer counts as not connected.
+    struct Reach {
+        bool report = false;
+        bool copies = false;
+        bool operator==(const Reach&) const = default;
+    };
+    void findReach(const CardRecord& record, std::function<void(const Reach&)> done);
     void openReport(const CardRecord& record, std::function<void(bool opened)> done);
-    // Shows the folders of the copies that are there in the file manager.
+    // The card whose details are open: the menu's commands are meant for it.
+    void noteOpened(const std::optional<QUuid>& record) { opened_ = record; }
+    const std::optional<QUuid>& opened() const { return opened_; }
+    // Shows the folders of the copies that are there in the file manager: of those that count, if one is.
     void showCopies(const QList<VerifiedCopy>& copies, std::function<void(bool shown)> done = nullptr);
 
 private:
     AutomationController& controller;
     const DriveList& drives;
     const AppSettings& settings;
+    std::optional<QUuid> opened_;
     QMap<QUuid, bool> rewrites;  // the reports that are being written, and whether once more
 };

@@ -1,44 +1,22 @@
 #include "Projects/ProjectDialogs.h"
 
-#include <QFileDialog>
-
+#include "Components/SaveDialog.h"
 #include "Design/Fmt.h"
 #include "Design/Sheet.h"
-#include "Files/WholeFile.h"
 #include "Projects/FolderTemplate.h"
-#include "Support/InBackground.h"
-#include "Support/Paths.h"
-
-namespace {
-
-std::optional<LText> write(const ProjectStore& projects, const QUuid& project, const QString& path) {
-    try {
-        const HeldFolder folder(Paths::parent(path));
-        WholeFile::save(folder, Paths::name(path), projects.exportJSON(project));
-        return std::nullopt;
-    } catch (const std::exception& error) {
-        return errorText(error);
-    }
-}
-
-}  // namespace
 
 void ProjectDialogs::exportFile(AppModel& model, const Project& project, QWidget* window) {
-    auto* dialog = new QFileDialog(window, ui(u"Exportieren"_s, u"Export"_s));
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setAcceptMode(QFileDialog::AcceptSave);
-    dialog->selectFile(FolderTemplate::sanitize(project.name) + u".tallowmere.json"_s);
-    QObject::connect(dialog, &QFileDialog::fileSelected, &model, [&model, project](const QString& path) {
-        inBackground(
-            &model,
-            [context = model.context, project, path] { return write(*context->projects, project.id, path); },
-            [&model, project](const std::optional<LText>& failure) {
-                if (failure)
-                    model.message.show(ui(u"„%1“ wurde nicht exportiert: %2"_s,
-                                          u"“%1” was not exported: %2"_s, project.name, failure->current()));
-            });
-    });
-    dialog->open();
+    SaveDialog{
+        .title = ui(u"Exportieren"_s, u"Export"_s),
+        .name = FolderTemplate::sanitize(project.name) + u".tallowmere.json"_s,
+        .filter = {},
+        .content = [context = model.context, id = project.id] { return context->projects->exportJSON(id); },
+        .failed =
+            [&model, project](const QString& reason) {
+                model.message.show(ui(u"„%1“ wurde nicht exportiert: %2"_s, u"“%1” was not exported: %2"_s,
+                                      project.name, reason));
+            }}
+        .open(window);
 }
 
 void ProjectDialogs::remove(AppModel& model, const Project& project, QWidget* window) {

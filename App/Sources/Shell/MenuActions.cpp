@@ -40,6 +40,8 @@ void MenuActions::stopAllCountdowns(AppModel& model) {
 
 void MenuActions::openLastReport(AppModel& model) {
     std::optional<CardRecord> last;
+    if (const auto opened = model.records.opened()) last = model.context->history->record(*opened);
+    if (last) return model.records.openReport(*last, [](bool) {});
     const QList<CardRecord> records = model.records.records();
     for (const CardRecord& record : records)
         if (!record.noReportReason() && (!last || record.createdAt > last->createdAt)) last = record;

@@ -8,8 +8,8 @@ namespace MenuActions {
 void toggleAutomation(AppModel& model);
 void startFirstWaiting(AppModel& model);
 void stopAllCountdowns(AppModel& model);
-void openLastReport(AppModel& model);
-void revealLast(AppModel& model);  // the copies of the newest card, in the file manager
+void openLastReport(AppModel& model);  // of the card whose details are open, else of the newest
+void revealLast(AppModel& model);      // the copies of the newest card, in the file manager
 void ejectLastCard(AppModel& model);
 void showLog();
 

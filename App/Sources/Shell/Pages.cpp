@@ -2,6 +2,7 @@
 
 #include "DayClose/LiveDayClosePage.h"
 #include "Drives/LiveDrivesPage.h"
+#include "HistoryPage/LiveHistoryPage.h"
 #include "Media/LiveMediaPage.h"
 #include "Projects/LiveProjectsPage.h"
 #include "Today/LiveTodayPage.h"
@@ -12,6 +13,8 @@ QList<Page> pages(AppModel& model) {
          [&model] { return new LiveTodayPage(model); }},
         {SidebarItem::projects, text(u"Projekte"_s, u"Projects"_s), Symbol::folder,
          [&model] { return new LiveProjectsPage(model); }},
+        {SidebarItem::history, text(u"Verlauf"_s, u"History"_s), Symbol::history,
+         [&model] { return new LiveHistoryPage(model); }},
         {SidebarItem::drives,
          text(u"Platten prüfen"_s, u"Check drives"_s),
          {Symbol::drive, Symbol::Badge::check},

@@ -7,6 +7,7 @@
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
 #include "Files/SaveProblems.h"
+#include "Introduction/LiveOnboarding.h"
 #include "Shell/MenuActions.h"
 #include "Shell/Pages.h"
 #include "Shell/QuitQuestion.h"
@@ -69,6 +70,7 @@ void Shell::makeWindow() {
     auto* redraw = new Redraw(window.get(), [this] { draw(); });
     redraw->watch(model);
     new LiveUpdateSheet(model, window.get());
+    new LiveOnboarding(model, *window);
 }
 
 void Shell::makeTray() {
@@ -152,6 +154,8 @@ void Shell::obey(MenuCommand command) {
             return MenuActions::revealLast(model);
         case MenuCommand::ejectCard:
             return MenuActions::ejectLastCard(model);
+        case MenuCommand::showIntroduction:
+            return showOnboardingStep(model, 0);
         case MenuCommand::showLog:
             return MenuActions::showLog();
         case MenuCommand::checkForUpdates:

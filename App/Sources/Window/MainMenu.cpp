@@ -38,6 +38,7 @@ MainMenu::MainMenu(const QList<Page>& pages) {
     }
 
     QMenu* help = addMenu(ui(u"&Hilfe"_s, u"&Help"_s));
+    add(help, ui(u"Einführung zeigen"_s, u"Show introduction"_s), MenuCommand::showIntroduction);
     add(help, ui(u"Protokoll zeigen"_s, u"Show log"_s), MenuCommand::showLog);
     const auto links = HelpLinks::all();
     if (!links.isEmpty()) help->addSeparator();

@@ -38,6 +38,7 @@ public:
     void display(const MainWindowContent& content);
     void select(SidebarItem item);
     SidebarItem selected() const { return selection; }
+    QStackedWidget* pages() const { return stack; }
 
 signals:
     void selectionChanged(SidebarItem item);

@@ -10,6 +10,7 @@ enum class MenuCommand {
     openLastReport,
     showLastCopies,  // in the file manager
     ejectCard,       // the one that finished last
+    showIntroduction,
     showLog,
     checkForUpdates,
     quit,

@@ -1,5 +1,9 @@
 #include "Window/ScrollPage.h"
 
+#include <QApplication>
+#include <QLineEdit>
+#include <QScrollBar>
+
 ScrollPage::ScrollPage() {
     setWidgetResizable(true);
     setFrameShape(QFrame::NoFrame);
@@ -9,7 +13,7 @@ ScrollPage::ScrollPage() {
     content->setMaximumWidth(2400);
     // What is left stays below the sections. An alignment would do the same, but give wrapped texts too
     // little.
-    auto* whole = new QVBoxLayout(content);
+    whole = new QVBoxLayout(content);
     whole->setContentsMargins(0, 0, 0, 0);
     column = new QVBoxLayout;
     column->setContentsMargins(24, 24, 24, 24);
@@ -19,4 +23,18 @@ ScrollPage::ScrollPage() {
     setWidget(content);
     setAlignment(Qt::AlignLeft | Qt::AlignTop);
     content->setAutoFillBackground(false);
+}
+
+void ScrollPage::change(const std::function<void()>& contents) {
+    const auto* field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+    if (!field || !isAncestorOf(field)) return contents();
+    const auto place = [&] { return field->mapTo(this, QPoint()).y(); };
+    const int before = place();
+    contents();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    verticalScrollBar()->setValue(verticalScrollBar()->value() + place() - before);
+}
+
+void ScrollPage::setRoomBelow(int height) {
+    whole->setContentsMargins(0, 0, 0, height);
 }

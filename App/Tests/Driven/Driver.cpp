@@ -3,13 +3,17 @@
 // answered by a line of JSON:
 //
 //     texts           everything that can be read now
-//     click NAME      a button, a field or an entry of an open menu; answers whether it could be clicked
+//     click NAME      a button, a field, a choice, a cell of a table or an entry of an open menu; answers
+//                     whether it could be clicked
 //     type TEXT       into what has the focus
 //     key NAME        "Return"
 //     close           the window
+//     scan            the link in the code that a phone's camera sees
 //     opened          the file or address that was last opened in another program
 #include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QApplication>
+#include <QComboBox>
 #include <QDesktopServices>
 #include <QLabel>
 #include <QLineEdit>
@@ -23,6 +27,7 @@
 #include <nlohmann/json.hpp>
 
 #include "Automation/TestProfile.h"
+#include "Platform/Preferences.h"
 
 namespace {
 
@@ -57,6 +62,17 @@ private:
         return nullptr;
     }
 
+    // Those that are in view.
+    static QModelIndexList cells(const QAbstractItemView& view) {
+        QModelIndexList cells;
+        for (int row = 0; view.model() && row < view.model()->rowCount(); ++row)
+            for (int column = 0; column < view.model()->columnCount(); ++column) {
+                const QModelIndex cell = view.model()->index(row, column);
+                if (view.viewport()->rect().intersects(view.visualRect(cell))) cells << cell;
+            }
+        return cells;
+    }
+
     static QStringList texts() {
         QStringList texts;
         QWidget* window = front();
@@ -68,6 +84,8 @@ private:
             const auto* area = qobject_cast<QTextEdit*>(widget);
             texts << (label ? label->text() : widget->accessibleName());
             if (field) texts << field->text();
+            if (const auto* view = qobject_cast<QAbstractItemView*>(widget))
+                for (const QModelIndex& cell : cells(*view)) texts << cell.data().toString();
             if (area) texts << area->toPlainText();
         }
         texts.removeAll(QString());
@@ -86,7 +104,9 @@ private:
         }
         if (!window) return false;
         for (auto* widget : window->findChildren<QWidget*>()) {
-            if (!qobject_cast<QAbstractButton*>(widget) && !qobject_cast<QLineEdit*>(widget)) continue;
+            if (!qobject_cast<QAbstractButton*>(widget) && !qobject_cast<QLineEdit*>(widget) &&
+                !qobject_cast<QComboBox*>(widget))
+                continue;
             if (!widget->isVisible() || !widget->isEnabled() || widget->accessibleName() != name) continue;
             for (QWidget* parent = widget->parentWidget(); parent; parent = parent->parentWidget())
                 if (auto* area = qobject_cast<QScrollArea*>(parent)) area->ensureWidgetVisible(widget);
@@ -95,12 +115,29 @@ private:
             QTest::mouseClick(widget, Qt::LeftButton);
             return true;
         }
+        for (auto* view : window->findChildren<QAbstractItemView*>())
+            for (const QModelIndex& cell : view->isVisible() ? cells(*view) : QModelIndexList())
+                if (cell.data().toString() == name) {
+                    QTest::mouseClick(view->viewport(), Qt::LeftButton, {}, view->visualRect(cell).center());
+                    return true;
+                }
         return false;
+    }
+
+    static QString scan() {
+        QWidget* window = front();
+        if (!window) return {};
+        for (const QWidget* code : window->findChildren<QWidget*>()) {
+            const QUrl link = code->property("scannedLink").toUrl();
+            if (code->isVisible() && !link.isEmpty()) return QString::fromLatin1(link.toEncoded());
+        }
+        return {};
     }
 
     nlohmann::json answer(const QString& command, const QString& argument) const {
         if (command == u"texts"_s) return texts().join(u'\n').toStdString();
         if (command == u"click"_s) return click(argument);
+        if (command == u"scan"_s) return scan().toStdString();
         if (command == u"opened"_s) return opened.toStdString();
         QWidget* window = front();
         if (command == u"close"_s) return window && window->close();
@@ -122,6 +159,8 @@ private:
 
 void drive() {
     TestProfile::setDirectory(qEnvironmentVariable("TEST_FOLDER"));
+    TestProfile::prepareStorage();
+    if (!qEnvironmentVariableIsSet("TEST_NEWCOMER")) Preferences::set(u"onboarding.done"_s, true);
     new Driver;
 }
 

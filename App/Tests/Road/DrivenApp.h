@@ -6,7 +6,12 @@
 // The real application in a process of its own, used like a person does: by the texts on its screen.
 class DrivenApp {
 public:
-    explicit DrivenApp(const QString& program = DrivenApp::program()) : started(program) { start(); }
+    enum class User { regular, newcomer };  // who is shown around at first
+
+    explicit DrivenApp(const QString& program = DrivenApp::program(), User user = User::regular)
+        : started(program), user(user) {
+        start();
+    }
     ~DrivenApp();
 
     // Ends it without a warning. What it writes to a drive that hangs keeps it alive until the drive has
@@ -23,6 +28,7 @@ public:
     bool press(const QString& keys) { return does(u"key "_s + keys); }
     bool closeWindow() { return does(u"close"_s); }
     QString texts() { return ask(u"texts"_s); }
+    QString scan() { return ask(u"scan"_s); }  // the code on the screen, with a phone
     QString openedFile() { return ask(u"opened"_s); }
 
     static QString program();
@@ -32,5 +38,6 @@ private:
     bool does(const QString& command);
 
     const QString started;
+    const User user;
     QProcess process;
 };

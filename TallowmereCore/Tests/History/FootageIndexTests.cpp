@@ -4,6 +4,9 @@
 
 #include <QDir>
 
+#include "Kit/Eventually.h"
+#include "Kit/TestDrive.h"
+#include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
 
 namespace {
@@ -84,6 +87,27 @@ TEST_F(FootageIndexTest, KnowsWhereTheCopiesAre) {
     EXPECT_EQ(hits[1].places.size(), 3);  // the earlier copy lacks this clip
     EXPECT_EQ(hits[1].places[0].present, false);
     EXPECT_EQ(found("early"), QList<QString>{"A001/a.mov"});
+}
+
+TEST_F(FootageIndexTest, ADriveThatHangsHoldsNoSearchUp) {
+    NEEDS_DISKS();
+    TestDrive drive({.faulty = true});
+    TestFiles::make(drive.path(), {{"A001/a.mov", 10}});
+    drive.eject();
+    drive.connect();  // nothing of it is in memory now
+    card("A001", "2026-12-31", {{"a.mov", 10}}).copies = {{.volumeUUID = "hangs",
+                                                           .volumeName = "DRIVE",
+                                                           .rollPath = drive.path("A001"),
+                                                           .pathInVolume = "A001"}};
+    const auto place = [&] {
+        const QList<VolumeInfo> mounted{{.mountPath = drive.path(), .name = "DRIVE", .uuid = "hangs"}};
+        return FootageIndex::search("", cards, {}, mounted, true, 10, true, nullptr).value(0).places.value(0);
+    };
+    drive.faults().strike(Fault::Hang, Transfer::Read);
+    EXPECT_TRUE(place().connected);
+    EXPECT_EQ(place().present, std::nullopt);
+    drive.faults().heal();
+    EXPECT_TRUE(eventually([&] { return place().present == true; }));
 }
 
 TEST_F(FootageIndexTest, ACancelledSearchStops) {

@@ -117,9 +117,9 @@ TEST_F(HistoryTest, ARerunKeepsWhatTheUserDid) {
     history.upsert(first);
     for (const Issue& issue : first.issues)
         history.acknowledge(first.id, issue.id, "Ann", dateFromSeconds(5));
-    history.setClipNote(first.id, "a.mov", {.good = true, .scene = {}, .take = {}, .comment = {}});
-    history.setClipNote(first.id, "b.mov", {.good = true, .scene = {}, .take = {}, .comment = {}});
-    history.setClipNote(first.id, "b.mov", {});
+    const ClipNote good{.good = true, .scene = {}, .take = {}, .comment = {}};
+    history.setClipNotes(first.id, {{"a.mov", good}, {"b.mov", good}});
+    history.setClipNotes(first.id, {{"b.mov", {}}});
 
     CardRecord second = first;
     second.notes = "the pipeline's";

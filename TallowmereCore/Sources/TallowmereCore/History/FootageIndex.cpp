@@ -5,6 +5,9 @@
 #include <QRegularExpression>
 
 #include "Support/Text.h"
+#include "Support/TimedProbe.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -73,8 +76,41 @@ QString noteText(const ClipNote& note) {
                       (note.good ? u"gut good"_s : QString()));
 }
 
-Place placeOf(const VerifiedCopy& copy, const QString& clip, const Mounted& mounted, bool checkFiles) {
-    Place place{copy.volumeName, copy.volumeUUID, copy.rollPath + u'/' + clip, copy.verifiedAt, false, {}};
+// Which of these files are there; nothing when their drive does not answer.
+std::optional<QList<bool>> lookAt(const QString& drive, const QStringList& files) {
+    static TimedProbe<QList<bool>> drives(5min);
+    return drives.ask(drive, 5s, [files] {
+        QList<bool> found;
+        for (const QString& file : files) found << QFileInfo::exists(file);
+        return std::optional(found);
+    });
+}
+
+// Each drive is asked for many files at once, and no longer once it is silent.
+void checkFiles(QList<Hit>& hits, const std::function<bool()>& isCancelled) {
+    constexpr qsizetype atOnce = 100;
+    QMap<QString, QList<Place*>> drives;
+    for (Hit& hit : hits)
+        for (Place& place : hit.places)
+            if (place.connected) drives[place.volumeUUID.value_or(place.volumeName)] << &place;
+    for (auto drive = drives.begin(); drive != drives.end(); ++drive)
+        for (qsizetype start = 0; start < drive->size(); start += atOnce) {
+            if (isCancelled && isCancelled()) return;
+            const QList<Place*> places = drive->mid(start, atOnce);
+            QStringList files;
+            for (const Place* place : places) files << place->path;
+            const auto found = lookAt(drive.key(), files);
+            if (!found) break;
+            for (qsizetype i = 0; i < places.size(); ++i) places[i]->present = found->at(i);
+        }
+}
+
+Place placeOf(const VerifiedCopy& copy, const QString& clip, const Mounted& mounted) {
+    Place place{.volumeName = copy.volumeName,
+                .volumeUUID = copy.volumeUUID,
+                .path = copy.rollPath + u'/' + clip,
+                .verifiedAt = copy.verifiedAt,
+                .isDamaged = copy.damagedAt.has_value()};
     if (copy.volumeUUID) {
         const auto volume = mounted.byUUID.constFind(*copy.volumeUUID);
         place.connected = volume != mounted.byUUID.constEnd();
@@ -85,14 +121,13 @@ Place placeOf(const VerifiedCopy& copy, const QString& clip, const Mounted& moun
             place.path = folder + u'/' + clip;
         }
     } else {
-        place.connected = mounted.names.contains(copy.volumeName) && QFileInfo::exists(copy.rollPath);
+        place.connected = mounted.names.contains(copy.volumeName) &&
+                          lookAt(copy.volumeName, {copy.rollPath}).value_or(QList{false}).first();
     }
-    if (checkFiles && place.connected) place.present = QFileInfo::exists(place.path);
     return place;
 }
 
-Hit hitFor(const CardRecord& card, const QString& path, quint64 size, const Mounted& mounted,
-           bool checkFiles) {
+Hit hitFor(const CardRecord& card, const QString& path, quint64 size, const Mounted& mounted) {
     Hit hit;
     hit.recordID = card.id;
     hit.projectID = card.projectID;
@@ -105,9 +140,9 @@ Hit hitFor(const CardRecord& card, const QString& path, quint64 size, const Moun
     hit.day = card.day;
     hit.dayNumber = card.dayNumber;
     if (card.clipNotes && card.clipNotes->contains(path)) hit.note = card.clipNotes->value(path);
-    for (const VerifiedCopy& copy : card.copies) hit.places << placeOf(copy, path, mounted, checkFiles);
+    for (const VerifiedCopy& copy : card.copies) hit.places << placeOf(copy, path, mounted);
     for (const VerifiedCopy& copy : earlierCopies(card, path, size))
-        hit.places << placeOf(copy, path, mounted, checkFiles);
+        hit.places << placeOf(copy, path, mounted);
     return hit;
 }
 
@@ -174,7 +209,7 @@ QString FootageIndex::Hit::id() const {
 QList<FootageIndex::Hit> FootageIndex::search(const QString& query, const QList<CardRecord>& cards,
                                               const QMap<QUuid, QString>& projectNames,
                                               const QList<VolumeInfo>& mounted, bool onlyClips,
-                                              qsizetype limit, bool checkFiles,
+                                              qsizetype limit, bool looksAtFiles,
                                               const std::function<bool()>& isCancelled) {
     static const QRegularExpression blanks(u"\\s+"_s, QRegularExpression::UseUnicodePropertiesOption);
     const QStringList words = searchable(query).split(blanks, Qt::SkipEmptyParts);
@@ -191,7 +226,8 @@ QList<FootageIndex::Hit> FootageIndex::search(const QString& query, const QList<
     // few cards, and one that finds little has everything read at once.
     QList<Hit> hits;
     std::atomic<bool> cancelled = false;
-    for (qsizetype start = 0, batch = 8; start < ordered.size() && !cancelled; start += batch, batch *= 4) {
+    for (qsizetype start = 0, batch = 8; start < ordered.size() && hits.size() < limit && !cancelled;
+         start += batch, batch *= 4) {
         if (isCancelled && isCancelled()) break;
         const qsizetype end = std::min(start + batch, ordered.size());
         std::vector<QList<Match>> found(size_t(end - start));
@@ -209,13 +245,11 @@ QList<FootageIndex::Hit> FootageIndex::search(const QString& query, const QList<
         });
         for (std::thread& helper : helpers) helper.join();
 
-        for (qsizetype i = start; i < end; ++i) {
-            for (const Match& match : found[size_t(i - start)]) {
-                hits << hitFor(*ordered[i], match.path, match.size, volumes, checkFiles);
-                if (hits.size() >= limit) return hits;
-            }
-        }
+        for (qsizetype i = start; i < end; ++i)
+            for (const Match& match : found[size_t(i - start)])
+                if (hits.size() < limit) hits << hitFor(*ordered[i], match.path, match.size, volumes);
     }
+    if (looksAtFiles && !cancelled) checkFiles(hits, isCancelled);
     return hits;
 }
 

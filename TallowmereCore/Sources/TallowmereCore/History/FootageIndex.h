@@ -16,7 +16,8 @@ struct Place {
     QString path;  // where the file is expected on that drive
     Date verifiedAt;
     bool connected = false;
-    std::optional<bool> present;  // known only when files were checked and the drive is connected
+    std::optional<bool> present;  // known only when files were looked at and the drive has answered
+    bool isDamaged = false;       // a later check found damaged files in this copy of the card
 
     bool operator==(const Place&) const = default;
 };
@@ -43,7 +44,7 @@ struct Hit {
 // called on the caller's thread only; a cancelled search gives what it found so far.
 QList<Hit> search(const QString& query, const QList<CardRecord>& cards,
                   const QMap<QUuid, QString>& projectNames, const QList<VolumeInfo>& mounted, bool onlyClips,
-                  qsizetype limit, bool checkFiles, const std::function<bool()>& isCancelled);
+                  qsizetype limit, bool looksAtFiles, const std::function<bool()>& isCancelled);
 
 // The hits as tab-separated text.
 QString tsv(const QList<Hit>& hits, const QMap<QUuid, QString>& projectNames);

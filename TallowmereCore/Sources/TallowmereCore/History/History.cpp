@@ -358,13 +358,15 @@ void History::noteCheck(const FolderCheck& check) {
     });
 }
 
-void History::setClipNote(const QUuid& record, const QString& path, const ClipNote& note) {
+void History::setClipNotes(const QUuid& record, const QMap<QString, ClipNote>& changed) {
     modify(record, [&](CardRecord& card) {
         QMap<QString, ClipNote> notes = card.clipNotes.value_or(QMap<QString, ClipNote>());
-        if (note.isEmpty())
-            notes.remove(path);
-        else
-            notes.insert(path, note);
+        for (auto note = changed.begin(); note != changed.end(); ++note) {
+            if (note->isEmpty())
+                notes.remove(note.key());
+            else
+                notes.insert(note.key(), *note);
+        }
         card.clipNotes = notes.isEmpty() ? std::nullopt : std::optional(notes);
     });
 }

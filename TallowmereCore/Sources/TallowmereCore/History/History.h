@@ -54,7 +54,8 @@ public:
     // Every check of what lies on a drive tells here what it found, unless it was cancelled or could not read
     // the drive. Copies with damaged files no longer count until a check of their whole roll folder passes.
     void noteCheck(const FolderCheck& check);
-    void setClipNote(const QUuid& record, const QString& path, const ClipNote& note);
+    // By the clip's path. An empty note removes the one that is stored.
+    void setClipNotes(const QUuid& record, const QMap<QString, ClipNote>& changed);
     void setCameraName(const QString& name, const std::optional<QString>& serial,
                        const std::optional<QString>& cardUUID);
     qint64 recordReaderMismatch(const QString& reader);  // the new count

@@ -1,0 +1,54 @@
+#include "ClipNotes/ClipNotes.h"
+
+#include "Support/Text.h"
+
+namespace {
+
+// Cheap: lists of finished cards ask for every file, again and again.
+bool isClip(const QString& file) {
+    static constexpr QStringView endings[]{u"mxf", u"mov", u"mp4", u"wav", u"braw",
+                                           u"r3d", u"ari", u"mts", u"crm"};
+    const qsizetype point = file.lastIndexOf(u'.');
+    if (point < 0) return false;
+    const QStringView ending = QStringView(file).mid(point + 1);
+    return std::ranges::any_of(endings, [&](QStringView clip) {
+        return ending.size() == clip.size() && ending.compare(clip, Qt::CaseInsensitive) == 0;
+    });
+}
+
+}  // namespace
+
+ClipNotes::ClipNotes(const CardRecord& card)
+    : stored(card.clipNotes.value_or(QMap<QString, ClipNote>())), notes(stored) {}
+
+QStringList ClipNotes::clips(const CardRecord& card) {
+    QStringList clips;
+    for (const ClipTestResult& clip : card.clipTests) clips << clip.path;
+    if (!clips.isEmpty()) return clips;
+    std::copy_if(card.files.keyBegin(), card.files.keyEnd(), std::back_inserter(clips), isClip);
+    std::sort(clips.begin(), clips.end(), Text::precedes);
+    return clips;
+}
+
+bool ClipNotes::hasClips(const CardRecord& card) {
+    return !card.clipTests.isEmpty() || std::any_of(card.files.keyBegin(), card.files.keyEnd(), isClip);
+}
+
+void ClipNotes::set(const QString& clip, const ClipNote& note) {
+    if (note.isEmpty())
+        notes.remove(clip);
+    else
+        notes[clip] = note;
+    edited = true;
+}
+
+QMap<QString, ClipNote> ClipNotes::takeChanges() {
+    QMap<QString, ClipNote> changes;
+    for (auto note = notes.begin(); note != notes.end(); ++note)
+        if (stored.value(note.key()) != *note) changes[note.key()] = *note;
+    for (auto note = stored.begin(); note != stored.end(); ++note)
+        if (!notes.contains(note.key())) changes[note.key()] = {};
+    stored = notes;
+    edited = false;
+    return changes;
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "ClipNotes/ClipNoteRow.h"
+#include "ClipNotes/ClipNotes.h"
+#include "Design/Button.h"
+#include "Design/LongList.h"
+
+class Disclosure;
+class QVBoxLayout;
+
+// The notes on all clips of a card, in a section that can be folded. What is typed is kept until somebody
+// saves it, and gone when another card is shown.
+class ClipNotesEditor : public QWidget {
+    Q_OBJECT
+public:
+    // The button to save is prominent where nothing else would save.
+    ClipNotesEditor(bool startsOpen, Button::Kind saveButton);
+    void display(const CardRecord& card);
+    void save();  // if something was edited
+
+signals:
+    void saved(const QUuid& card, const QMap<QString, ClipNote>& changed);
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    ClipNoteRow* makeRow();
+    void draw();
+
+    QUuid card;
+    QStringList clips;
+    ClipNotes notes;
+    bool isOpen;
+    Disclosure* heading;
+    QWidget* content;
+    QVBoxLayout* rows;
+    LongList<ClipNoteRow, ClipNoteLine> rowList;
+    Button* saveButton;
+};

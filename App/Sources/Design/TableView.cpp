@@ -1,0 +1,111 @@
+#include "Design/TableView.h"
+
+#include <QHeaderView>
+#include <QPainter>
+#include <QScrollBar>
+
+#include "Design/DS.h"
+
+void TableCells::paint(QPainter* painter, const QStyleOptionViewItem& option,
+                       const QModelIndex& index) const {
+    QStyleOptionViewItem cell = option;
+    initStyleOption(&cell, index);
+    const QStyle& style = *option.widget->style();
+    style.drawPrimitive(QStyle::PE_PanelItemViewItem, &cell, painter, option.widget);
+    cell.state &= ~(QStyle::State_Selected | QStyle::State_MouseOver);  // painted already
+    cell.rect = content(cell.rect);
+    paintContent(*painter, cell, index);
+}
+
+void TableCells::paintContent(QPainter& painter, const QStyleOptionViewItem& option,
+                              const QModelIndex&) const {
+    constexpr int margin = 3;  // that Qt leaves around a text
+    QStyleOptionViewItem cell = option;
+    cell.rect.adjust(-margin, 0, margin, 0);
+    cell.widget->style()->drawControl(QStyle::CE_ItemViewItem, &cell, &painter, cell.widget);
+}
+
+TableView::TableView(const QList<Column>& columns) : columns(columns) {
+    setItemDelegate(new TableCells(this));
+    setSelectionBehavior(SelectRows);
+    setEditTriggers(NoEditTriggers);
+    setShowGrid(false);
+    setWordWrap(false);
+    setTabKeyNavigation(false);  // Tab leaves it
+    setHorizontalScrollMode(ScrollPerPixel);
+    setVerticalScrollMode(ScrollPerPixel);
+    setCornerButtonEnabled(false);
+    verticalHeader()->hide();
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    verticalHeader()->setDefaultSectionSize(34);
+    horizontalHeader()->setMinimumSectionSize(36);
+    horizontalHeader()->setFixedHeight(30);
+    connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] { isShared = false; });
+}
+
+void TableView::setNote(const QString& text) {
+    if (std::exchange(note, text) != text) viewport()->update();
+}
+
+QVariantList TableView::chosen() const {
+    QVariantList ids;
+    if (!selectionModel()) return ids;
+    for (const QModelIndex& index : selectionModel()->selectedRows()) ids << index.data(idRole);
+    return ids;
+}
+
+void TableView::replaceRows(const std::function<void()>& change, const QVariantList& chosen) {
+    const QModelIndex top = indexAt({0, 0});
+    const bool isAtTop = verticalScrollBar()->value() == 0;
+    const QVariant topID = top.data(idRole), currentID = currentIndex().data(idRole);
+    const int above = isAtTop ? 0 : visualRect(top).top();
+    const int sideways = horizontalScrollBar()->value();
+    const QSignalBlocker quiet(selectionModel());
+    change();
+    QItemSelection rows;
+    QModelIndex current;
+    for (int row = 0; row < model()->rowCount(); ++row) {
+        const QModelIndex index = model()->index(row, 0);
+        const QVariant id = index.data(idRole);
+        if (chosen.contains(id)) rows.select(index, index);
+        if (id == currentID || (!current.isValid() && chosen.contains(id))) current = index;
+        if (!isAtTop && id == topID) {
+            scrollTo(index, PositionAtTop);
+            verticalScrollBar()->setValue(verticalScrollBar()->value() - above);
+        }
+    }
+    selectionModel()->setCurrentIndex(current, QItemSelectionModel::NoUpdate);
+    selectionModel()->select(rows, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    horizontalScrollBar()->setValue(sideways);
+    viewport()->update();
+}
+
+void TableView::paintEvent(QPaintEvent* event) {
+    QTableView::paintEvent(event);
+    if (note.isEmpty() || !model() || model()->rowCount() > 0) return;
+    QPainter painter(viewport());
+    painter.setPen(DS::textTertiary);
+    painter.drawText(viewport()->rect().adjusted(24, 24, -24, -24), Qt::AlignCenter | Qt::TextWordWrap, note);
+}
+
+void TableView::resizeEvent(QResizeEvent* event) {
+    QTableView::resizeEvent(event);
+    if (isShared) shareRoom();
+}
+
+void TableView::shareRoom() {
+    int usual = 0, least = 0, growing = 0;
+    for (const Column& column : columns) {
+        usual += column.usual;
+        least += column.least;
+        growing += column.grows;
+    }
+    const int spare = viewport()->width() - usual;
+    const double shrunk = usual > least ? std::clamp(double(-spare) / (usual - least), 0.0, 1.0) : 0;
+    for (int index = 0; index < columns.size(); ++index) {
+        const Column& column = columns[index];
+        const int more = column.grows && spare > 0 ? spare / growing : 0;
+        setColumnWidth(index, column.usual + more - int(std::ceil(shrunk * (column.usual - column.least))));
+    }
+    isShared = true;
+}

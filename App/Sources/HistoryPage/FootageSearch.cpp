@@ -1,0 +1,62 @@
+#include "HistoryPage/FootageSearch.h"
+
+#include <QCheckBox>
+#include <QVBoxLayout>
+
+#include "Design/Button.h"
+#include "Design/Fmt.h"
+#include "Design/Hairline.h"
+#include "Design/Label.h"
+#include "Design/Spinner.h"
+#include "HistoryPage/FootageFinder.h"
+
+FootageSearch::FootageSearch()
+    : table(new FootageTable),
+      clips(new QCheckBox(ui(u"Nur Clips"_s, u"Clips only"_s))),
+      spinner(new Spinner),
+      count(new Label(DS::caption, DS::textSecondary)),
+      save(new Button(ui(u"Liste sichern …"_s, u"Save list …"_s))) {
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addWidget(table, 1);
+    column->addWidget(new Hairline(Qt::Horizontal));
+    auto* bar = new QHBoxLayout;
+    bar->setContentsMargins(12, 8, 12, 8);
+    bar->setSpacing(12);
+    bar->addWidget(clips);
+    bar->addWidget(spinner);
+    bar->addWidget(count);
+    bar->addStretch();
+    bar->addWidget(
+        new Label(ui(u"Grün = Platte angeschlossen. Kennt alle Kopien, die Vasterline geprüft hat."_s,
+                     u"Green = drive connected. Knows every copy Vasterline verified."_s),
+                  DS::caption, DS::textTertiary, Label::Fit::shortened));
+    bar->addWidget(save);
+    column->addLayout(bar);
+    clips->setChecked(true);
+    connect(clips, &QCheckBox::toggled, this, &FootageSearch::changed);
+    connect(save, &QPushButton::clicked, this, &FootageSearch::saveRequested);
+}
+
+void FootageSearch::display(const FootageContent& content) {
+    constexpr qsizetype limit = FootageFinder::limit;
+    const qsizetype found = content.hits.size();
+    table->display(content.hits, content.projects);
+    table->setNote(content.isSearching ? QString() : ui(u"Kein Clip gefunden."_s, u"No clip found."_s));
+    spinner->setVisible(content.isSearching);
+    count->display(found < limit ? ui(u"%1 Treffer"_s, u"%1 hits"_s, found)
+                                 : ui(u"Die ersten %1 Treffer, bitte genauer suchen"_s,
+                                      u"First %1 hits, please narrow the search"_s, limit));
+    save->setEnabled(found > 0);
+}
+
+bool FootageSearch::onlyClips() const {
+    return clips->isChecked();
+}
+
+void FootageSearch::startOver() {
+    const QSignalBlocker quiet(clips);
+    clips->setChecked(true);
+    table->clearSelection();
+}

@@ -1,0 +1,125 @@
+#include "HistoryPage/FootageTable.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QContextMenuEvent>
+#include <QHeaderView>
+#include <QHelpEvent>
+#include <QMenu>
+#include <QToolTip>
+
+#include "Design/Fmt.h"
+#include "Design/Paint.h"
+
+namespace {
+
+constexpr int dotSide = 7, dotGap = 4, placeGap = 10;
+
+// Paints the drives of a clip side by side, each with its dot and its own tooltip.
+class PlaceCells : public TableCells {
+public:
+    using TableCells::TableCells;
+
+    bool helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
+                   const QModelIndex& index) override {
+        if (event->type() != QEvent::ToolTip) return TableCells::helpEvent(event, view, option, index);
+        for (const auto& [place, box] : boxes(content(option.rect), index))
+            if (box.contains(event->pos())) {
+                QToolTip::showText(event->globalPos(), u"<qt>%1</qt>"_s.arg(place.help.toHtmlEscaped()),
+                                   view);
+                return true;
+            }
+        return false;
+    }
+
+protected:
+    void paintContent(QPainter& painter, const QStyleOptionViewItem& cell,
+                      const QModelIndex& index) const override {
+        const QFontMetricsF metrics{QFont(DS::body)};
+        painter.setFont(DS::body);
+        for (const auto& [place, box] : boxes(cell.rect, index)) {
+            const int dot = place.dot == DS::Color() ? 0 : dotSide + dotGap;
+            if (dot)
+                Paint::panel(painter, QRectF(box.x(), box.center().y() - 3, dotSide, dotSide),
+                             {.radius = dotSide / 2.0, .fill = place.dot});
+            painter.setPen(place.color);
+            painter.drawText(QPointF(box.x() + dot, Paint::baseline(box, metrics)),
+                             metrics.elidedText(place.text, Qt::ElideRight, box.width() - dot + 1));
+        }
+    }
+
+private:
+    // What doesn't fit is shortened, down to the dot.
+    static QList<std::pair<ClipPlace, QRect>> boxes(const QRect& cell, const QModelIndex& index) {
+        const auto& clips = static_cast<const FootageTableModel&>(*index.model());
+        const QFontMetricsF metrics{QFont(DS::body)};
+        QList<std::pair<ClipPlace, QRect>> boxes;
+        int x = cell.x();
+        for (const ClipPlace& place : clipPlaces(clips.hit(index.row()))) {
+            const int dot = place.dot == DS::Color() ? 0 : dotSide + dotGap;
+            const int width = dot + int(std::ceil(metrics.horizontalAdvance(place.text)));
+            const QRect box(x, cell.y(), std::min(width, cell.right() - x), cell.height());
+            if (box.width() < dot) break;
+            boxes.append({place, box});
+            x += width + placeGap;
+        }
+        return boxes;
+    }
+};
+
+}  // namespace
+
+FootageTable::FootageTable()
+    : TableView(
+          {{186, 230, true}, {58, 64}, {66, 90}, {126, 130}, {76, 120, true}, {78, 86}, {164, 240, true}}) {
+    setModel(&clips);
+    setSelectionMode(ExtendedSelection);
+    setItemDelegateForColumn(FootageTableModel::places, new PlaceCells(this));
+    setAccessibleName(u"Clips"_s);
+    connect(this, &QAbstractItemView::activated, this, [this] {
+        if (const QStringList files = chosenFiles(); !files.isEmpty()) emit filesRequested(files);
+    });
+}
+
+void FootageTable::display(const QList<FootageIndex::Hit>& hits, const ProjectNames& names) {
+    if (hits == shown && names == projects) return;
+    shown = hits;
+    projects = names;
+    replaceRows([&] { clips.display(hits, names); }, chosen());
+}
+
+QList<FootageIndex::Hit> FootageTable::chosenHits() const {
+    QList<int> rows;
+    for (const QModelIndex& index : selectionModel()->selectedRows()) rows << index.row();
+    std::ranges::sort(rows);
+    QList<FootageIndex::Hit> hits;
+    for (const int row : rows) hits << clips.hit(row);
+    return hits;
+}
+
+QStringList FootageTable::chosenFiles() const {
+    QStringList files;
+    for (const FootageIndex::Hit& hit : chosenHits())
+        if (const auto file = fileToShow(hit)) files << *file;
+    return files;
+}
+
+void FootageTable::copyPaths() const {
+    QStringList lines;
+    for (const FootageIndex::Hit& hit : chosenHits())
+        for (const FootageIndex::Place& place : hit.places)
+            lines << u"%1: %2"_s.arg(place.volumeName, place.path);
+    QApplication::clipboard()->setText(lines.join(u'\n'));
+}
+
+void FootageTable::contextMenuEvent(QContextMenuEvent* event) {
+    if (chosenHits().isEmpty()) return;
+    const QStringList files = chosenFiles();
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addAction(ui(u"Im Finder zeigen"_s, u"Show in Finder"_s), this,
+                    [this, files] { emit filesRequested(files); })
+        ->setEnabled(!files.isEmpty());
+    menu->addAction(ui(u"Pfade kopieren"_s, u"Copy paths"_s), this, &FootageTable::copyPaths);
+    menu->popup(event->globalPos());
+}

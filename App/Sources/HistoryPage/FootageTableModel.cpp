@@ -1,0 +1,116 @@
+#include "HistoryPage/FootageTableModel.h"
+
+#include "Design/Fmt.h"
+#include "Support/ByteFormat.h"
+
+namespace {
+
+ClipPlace clipPlace(const FootageIndex::Place& place) {
+    if (!place.connected)
+        return {.text = place.volumeName,
+                .dot = DS::textTertiary.faded(0.5),
+                .color = DS::textSecondary,
+                .help = ui(u"Nicht angeschlossen. Geprüft am %1"_s, u"Not connected. Verified %1"_s,
+                           Fmt::dateTime(place.verifiedAt))};
+    if (place.present == false)
+        return {.text = place.volumeName,
+                .dot = DS::error,
+                .help = ui(u"Angeschlossen, aber die Datei ist nicht mehr an ihrem Platz: %1"_s,
+                           u"Connected, but the file is no longer where it was: %1"_s, place.path)};
+    return {.text = place.volumeName,
+            .dot = DS::safe,
+            .help = ui(u"Angeschlossen: %1"_s, u"Connected: %1"_s, place.path)};
+}
+
+}  // namespace
+
+QList<ClipPlace> clipPlaces(const FootageIndex::Hit& clip) {
+    if (clip.places.isEmpty())
+        return {{.text = ui(u"keine geprüfte Kopie"_s, u"no verified copy"_s), .color = DS::error}};
+    QList<ClipPlace> places;
+    for (const FootageIndex::Place& place : clip.places) {
+        ClipPlace shown = clipPlace(place);
+        if (place.isDamaged) {
+            shown.text = ui(u"%1 beschädigt"_s, u"%1 damaged"_s, place.volumeName);
+            shown.color = DS::error;
+            if (place.connected) shown.dot = DS::error;
+            shown.help = ui(u"In dieser Kopie der Karte wurden beschädigte Dateien gefunden. %1"_s,
+                            u"Damaged files were found in this copy of the card. %1"_s, shown.help);
+        }
+        places << shown;
+    }
+    return places;
+}
+
+std::optional<QString> fileToShow(const FootageIndex::Hit& clip) {
+    for (const bool damaged : {false, true})
+        for (const FootageIndex::Place& place : clip.places)
+            if (place.isDamaged == damaged && place.connected && place.present != false) return place.path;
+    return std::nullopt;
+}
+
+void FootageTableModel::display(const QList<FootageIndex::Hit>& next, const ProjectNames& names) {
+    beginResetModel();
+    hits = next;
+    projects = names;
+    endResetModel();
+}
+
+int FootageTableModel::rowCount(const QModelIndex& parent) const {
+    return parent.isValid() ? 0 : int(hits.size());
+}
+
+int FootageTableModel::columnCount(const QModelIndex& parent) const {
+    return parent.isValid() ? 0 : columns;
+}
+
+QString FootageTableModel::text(const FootageIndex::Hit& hit, int column) const {
+    switch (column) {
+        case clip:
+            return hit.name;
+        case roll:
+            return hit.roll;
+        case camera:
+            return hit.camera;
+        case day:
+            return Fmt::shootDay(hit.dayNumber, hit.day);
+        case project:
+            return projects.value(hit.projectID, u"–"_s);
+        case size:
+            return ByteFormat::string(hit.size);
+        default: {
+            QStringList texts;
+            for (const ClipPlace& place : clipPlaces(hit)) texts << place.text;
+            return texts.join(u", "_s);
+        }
+    }
+}
+
+QVariant FootageTableModel::data(const QModelIndex& index, int role) const {
+    const FootageIndex::Hit& hit = hits.at(index.row());
+    switch (role) {
+        case Qt::UserRole:
+            return hit.id();
+        case Qt::DisplayRole:
+            return text(hit, index.column());
+        case Qt::ToolTipRole:
+            return index.column() == clip ? hit.path : text(hit, index.column());
+        case Qt::FontRole:
+            if (index.column() == clip || index.column() == roll) return QFont(DS::data);
+            return index.column() == day ? QFont(DS::dataSmall) : QFont(DS::body);
+        case Qt::DecorationRole:
+            if (index.column() != clip || !hit.note || !hit.note->good) return {};
+            return Symbol(Symbol::starFilled).icon(DS::warn);
+        default:
+            return {};
+    }
+}
+
+QVariant FootageTableModel::headerData(int section, Qt::Orientation orientation, int role) const {
+    if (orientation != Qt::Horizontal || role != Qt::DisplayRole) return {};
+    const LText titles[columns] = {{u"Clip"_s, u"Clip"_s},          {u"Rolle"_s, u"Roll"_s},
+                                   {u"Kamera"_s, u"Camera"_s},      {u"Drehtag"_s, u"Shoot day"_s},
+                                   {u"Projekt"_s, u"Project"_s},    {u"Größe"_s, u"Size"_s},
+                                   {u"Liegt auf"_s, u"Stored on"_s}};
+    return titles[section].current();
+}

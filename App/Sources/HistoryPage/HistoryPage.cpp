@@ -1,0 +1,75 @@
+#include "HistoryPage/HistoryPage.h"
+
+#include <QSplitter>
+#include <QStackedWidget>
+#include <QVBoxLayout>
+
+#include "Design/Fmt.h"
+#include "Design/Hairline.h"
+#include "Design/SearchField.h"
+#include "Design/Segments.h"
+
+HistoryPage::HistoryPage(CardTableModel::StateOf stateOf, qint64 mode)
+    : cards(new CardTable(std::move(stateOf))),
+      inspector(new RecordInspector),
+      footage(new FootageSearch),
+      modes(new Segments({ui(u"Karten"_s, u"Cards"_s), ui(u"Clips und Platten"_s, u"Clips and drives"_s)},
+                         int(mode))),
+      field(new SearchField),
+      stack(new QStackedWidget) {
+    auto* split = new QSplitter;
+    split->setHandleWidth(1);
+    split->addWidget(cards);
+    split->addWidget(inspector);
+    split->setStretchFactor(0, 1);
+    split->setStretchFactor(1, 0);
+    split->setChildrenCollapsible(false);
+    cards->setMinimumWidth(400);
+    stack->addWidget(split);
+    stack->addWidget(footage);
+
+    auto* bar = new QGridLayout;  // the choice stands in the middle, whatever is beside it
+    bar->setContentsMargins(16, 8, 16, 8);
+    bar->setHorizontalSpacing(12);
+    bar->addWidget(modes, 0, 1);
+    bar->addWidget(field, 0, 2);
+    for (const int side : {0, 2}) bar->setColumnStretch(side, 1);
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addLayout(bar);
+    column->addWidget(new Hairline(Qt::Horizontal));
+    column->addWidget(stack, 1);
+
+    showMode();
+    connect(modes, &Segments::changed, this, [this](int chosen) { choose(Mode(chosen)); });
+    connect(field, &QLineEdit::textChanged, this, &HistoryPage::changed);
+    connect(cards, &CardTable::cardChosen, this, &HistoryPage::changed);
+    connect(footage, &FootageSearch::changed, this, &HistoryPage::changed);
+}
+
+HistoryPage::Mode HistoryPage::mode() const {
+    return modes->chosen() == showsCards ? showsCards : showsClips;
+}
+
+QString HistoryPage::search() const {
+    return field->text();
+}
+
+void HistoryPage::setSearch(const QString& text) {
+    field->setText(text);
+}
+
+void HistoryPage::choose(Mode mode) {
+    modes->choose(mode);
+    showMode();
+    emit modeChosen(mode);
+    emit changed();
+}
+
+void HistoryPage::showMode() {
+    stack->setCurrentIndex(mode());
+    field->setPrompt(mode() == showsCards ? QString()
+                                          : ui(u"Clip, Rolle, Kamera, Tag, Platte, Notiz …"_s,
+                                               u"Clip, roll, camera, day, drive, note …"_s));
+}

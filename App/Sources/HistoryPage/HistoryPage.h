@@ -1,0 +1,38 @@
+#pragma once
+
+#include "HistoryPage/CardTable.h"
+#include "HistoryPage/FootageSearch.h"
+#include "HistoryPage/RecordInspector.h"
+
+class QStackedWidget;
+class SearchField;
+class Segments;
+
+// All cards of all projects with the details of the chosen one, or all clips with the drives that hold them.
+// Both are searched with the same words.
+class HistoryPage : public QWidget {
+    Q_OBJECT
+public:
+    enum Mode { showsCards, showsClips };
+    HistoryPage(CardTableModel::StateOf stateOf, qint64 mode);
+
+    Mode mode() const;
+    QString search() const;
+    void setSearch(const QString& text);
+    void choose(Mode mode);
+
+    CardTable* const cards;
+    RecordInspector* const inspector;
+    FootageSearch* const footage;
+
+signals:
+    void modeChosen(int mode);
+    void changed();  // what is searched, or where
+
+private:
+    void showMode();
+
+    Segments* modes;
+    SearchField* field;
+    QStackedWidget* stack;
+};

@@ -1,0 +1,222 @@
+#include "HistoryPage/RecordInspector.h"
+
+#include <QPainter>
+#include <QScrollBar>
+#include <QVBoxLayout>
+
+#include "ClipNotes/ClipNotesEditor.h"
+#include "Components/SectionLabel.h"
+#include "Components/StatusBadge.h"
+#include "Components/StillThumb.h"
+#include "Design/Button.h"
+#include "Design/FlowLayout.h"
+#include "Design/Fmt.h"
+#include "Design/Help.h"
+#include "Design/Label.h"
+#include "Design/Sheet.h"
+#include "Design/SymbolView.h"
+
+// One copy of the card, with its drive.
+class CopyEntry : public QWidget {
+public:
+    CopyEntry()
+        : symbol(new SymbolView(14)),
+          drive(new Label(DS::body, DS::textPrimary, Label::Fit::shortened)),
+          folder(new Label(DS::dataSmall, DS::textTertiary, Label::Fit::wrapped)),
+          damage(new Label(ui(u"beschädigte Dateien gefunden"_s, u"damaged files were found"_s), DS::caption,
+                           DS::error, Label::Fit::wrapped)) {
+        auto* column = new QVBoxLayout(this);
+        column->setContentsMargins(0, 0, 0, 0);
+        column->setSpacing(2);
+        auto* title = new QHBoxLayout;
+        title->setSpacing(6);
+        title->addWidget(symbol);
+        title->addWidget(drive, 1);
+        column->addLayout(title);
+        column->addWidget(damage);
+        column->addWidget(folder);
+    }
+    void display(const RecordInspectorContent::Copy& copy) {
+        symbol->display({Symbol::drive, copy.isDamaged ? Symbol::Badge::cross : Symbol::Badge::none},
+                        copy.isDamaged ? DS::error : DS::textSecondary);
+        drive->display(copy.drive, copy.isDamaged ? DS::error : DS::textPrimary);
+        folder->display(copy.folder);
+        damage->setVisible(copy.isDamaged);
+    }
+
+private:
+    SymbolView* symbol;
+    Label* drive;
+    Label* folder;
+    Label* damage;
+};
+
+// One clip with its still, and whether it can be played.
+class ClipCell : public QWidget {
+public:
+    ClipCell()
+        : still(new StillThumb),
+          name(new Label(DS::dataSmall, DS::textPrimary, Label::Fit::shortened)),
+          result(new Label(DS::caption)) {
+        auto* column = new QVBoxLayout(this);
+        column->setContentsMargins(0, 0, 0, 0);
+        column->setSpacing(2);
+        column->addWidget(still);
+        column->addWidget(name);
+        column->addWidget(result);
+    }
+    void display(const RecordInspectorContent::Clip& clip) {
+        still->display(clip.still, clip.isDefective);
+        name->display(clip.name);
+        result->display(clip.result, clip.color);
+    }
+
+private:
+    StillThumb* still;
+    Label* name;
+    Label* result;
+};
+
+RecordInspector::RecordInspector()
+    : roll(new Label(DS::Font{22, QFont::DemiBold, true}, DS::textPrimary, Label::Fit::shortened)),
+      badge(new StatusBadge),
+      camera(new Label(DS::body, DS::textSecondary, Label::Fit::wrapped)),
+      reason(new Label(DS::body, DS::textPrimary, Label::Fit::wrapped)),
+      report(new Button),
+      copiesFolder(new Button),
+      check(new Button),
+      unlock(new Button(ui(u"Entsperren …"_s, u"Unlock …"_s))),
+      missing(new NoticeLine),
+      checkResult(new NoticeLine),
+      unlockResult(new NoticeLine),
+      notes(new ClipNotesEditor(false, Button::Kind::prominent)),
+      copies(new QVBoxLayout),
+      copyList(copies, [](const auto&) { return new CopyEntry; }),
+      issuesTitle(new SectionLabel(ui(u"Hinweise und Fehler"_s, u"Notices and errors"_s))),
+      issues(new QVBoxLayout),
+      issueList(issues,
+                [this](const Issue&) {
+                    auto* row = new WarningRow;
+                    connect(row, &WarningRow::acknowledged, this, &RecordInspector::acknowledged);
+                    return row;
+                }),
+      clips(new ColumnLayout(128, 8, 8)),
+      clipList(clips, [] { return new ClipCell; }) {
+    setFrameShape(NoFrame);
+    setWidgetResizable(true);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setMinimumWidth(leastWidth);
+    setMaximumWidth(mostWidth);
+
+    auto* content = new QWidget;
+    auto* column = new QVBoxLayout(content);
+    column->setContentsMargins(16, 16, 16, 16);
+    column->setSpacing(16);
+    column->addLayout(makeHeader());
+    column->addLayout(makeButtons());
+    column->addWidget(notes);
+    const auto addSection = [column](QWidget* title, QLayout* section) {
+        auto* inSection = new QVBoxLayout;
+        inSection->setSpacing(8);
+        inSection->addWidget(title);
+        inSection->addLayout(section);
+        column->addLayout(inSection);
+    };
+    copies->setSpacing(10);
+    issues->setSpacing(12);
+    addSection(new SectionLabel(ui(u"Kopien"_s, u"Copies"_s)), copies);
+    addSection(issuesTitle, issues);
+    addSection(new SectionLabel(u"Clips"_s), clips);
+    column->addStretch();
+    setWidget(content);
+    content->setAutoFillBackground(false);
+    viewport()->setAutoFillBackground(false);
+    connect(notes, &ClipNotesEditor::saved, this, &RecordInspector::notesSaved);
+}
+
+QLayout* RecordInspector::makeHeader() {
+    auto* column = new QVBoxLayout;
+    column->setSpacing(6);
+    auto* title = new FlowLayout(12, 6);  // the badge goes below a long roll
+    title->addWidget(roll);
+    title->addWidget(badge);
+    column->addLayout(title);
+    column->addWidget(camera);
+    column->addWidget(reason);
+    return column;
+}
+
+QLayout* RecordInspector::makeButtons() {
+    auto* column = new QVBoxLayout;
+    column->setSpacing(8);
+    auto* buttons = new FlowLayout(8, 8);
+    for (Button* button : {report, copiesFolder, check, unlock}) buttons->addWidget(button);
+    column->addLayout(buttons);
+    for (NoticeLine* line : {missing, checkResult, unlockResult}) column->addWidget(line);
+    connect(report, &QPushButton::clicked, this, &RecordInspector::reportRequested);
+    connect(copiesFolder, &QPushButton::clicked, this, &RecordInspector::copiesRequested);
+    connect(check, &QPushButton::clicked, this, &RecordInspector::checkRequested);
+    connect(unlock, &QPushButton::clicked, this, &RecordInspector::askToUnlock);
+    unlockResult->display({});
+    return column;
+}
+
+void RecordInspector::display(const RecordInspectorContent& content) {
+    if (content.id != shown.id) {  // what was said about another card
+        unlockResult->display({});
+        unlock->setEnabled(true);
+        verticalScrollBar()->setValue(0);
+    }
+    shown = content;
+    roll->display(content.roll);
+    badge->display(content.state);
+    camera->display(content.camera);
+    reason->display(content.reason, content.state.color());
+    QStringList reasons;
+    for (const auto& [button, action] : {std::pair(report, &content.report),
+                                         {copiesFolder, &content.copiesFolder},
+                                         {check, &content.check}}) {
+        button->display(action->text, Symbol::none, action->help);
+        button->setEnabled(action->isEnabled);
+        if (!action->help.isEmpty() && !reasons.contains(action->help)) reasons << action->help;
+    }
+    if (content.report.isEnabled) setHelp(report, ui(u"Strg+R"_s, u"Ctrl+R"_s));  // from the menu
+    missing->display({.text = reasons.join(u'\n')});
+    unlock->setVisible(content.canUnlock);
+    checkResult->display(content.checkResult);
+    copyList.display(content.copies);
+    issuesTitle->setVisible(!content.issues.isEmpty());
+    issueList.display(content.issues);
+    clipList.display(content.clips);
+}
+
+void RecordInspector::displayNotes(const CardRecord& record) {
+    notes->display(record);
+}
+
+void RecordInspector::askToUnlock() {
+    Sheet* question = Sheet::alert(
+        ui(u"Karte %1 entsperren?"_s, u"Unlock card %1?"_s, shown.roll),
+        ui(u"Die Karte muss eingesteckt sein. Danach kann sie in der Kamera formatiert werden."_s,
+           u"The card must be inserted. Afterwards it can be formatted in the camera."_s),
+        window());
+    question->addButton(ui(u"Entsperren"_s, u"Unlock"_s), Button::Kind::prominent, [this, question] {
+        question->accept();
+        unlock->setEnabled(false);
+        emit unlockConfirmed();
+    });
+    question->addButton(ui(u"Abbrechen"_s, u"Cancel"_s), Button::Kind::plain,
+                        [question] { question->reject(); });
+    connect(this, &QObject::destroyed, question, &QDialog::reject);
+    question->open();
+}
+
+void RecordInspector::noteUnlock(const QString& result) {
+    unlock->setEnabled(true);
+    unlockResult->display({.text = result});
+}
+
+void RecordInspector::paintEvent(QPaintEvent* event) {
+    QPainter(viewport()).fillRect(viewport()->rect(), DS::bgRaised);
+    QScrollArea::paintEvent(event);
+}

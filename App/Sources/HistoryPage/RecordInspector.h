@@ -1,0 +1,66 @@
+#pragma once
+
+#include <QScrollArea>
+
+#include "Components/WarningRow.h"
+#include "Design/LongList.h"
+#include "Design/WidgetList.h"
+#include "HistoryPage/RecordInspectorContent.h"
+
+class Button;
+class ClipCell;
+class ClipNotesEditor;
+class CopyEntry;
+class SectionLabel;
+class StatusBadge;
+
+// The details of one card of the history. It changes nothing by itself; what the user wants leaves it as a
+// signal.
+class RecordInspector : public QScrollArea {
+    Q_OBJECT
+public:
+    RecordInspector();
+    void display(const RecordInspectorContent& content);
+    void displayNotes(const CardRecord& record);
+    void noteUnlock(const QString& result);
+
+    static constexpr int leastWidth = 290, usualWidth = 340, mostWidth = 420;
+    QSize sizeHint() const override { return {usualWidth, 400}; }
+
+signals:
+    void reportRequested();
+    void copiesRequested();
+    void checkRequested();
+    void unlockConfirmed();
+    void acknowledged(const QUuid& issue);
+    void notesSaved(const QUuid& card, const QMap<QString, ClipNote>& changed);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    QLayout* makeHeader();
+    QLayout* makeButtons();
+    void askToUnlock();
+
+    RecordInspectorContent shown;
+    Label* roll;
+    StatusBadge* badge;
+    Label* camera;
+    Label* reason;
+    Button* report;
+    Button* copiesFolder;
+    Button* check;
+    Button* unlock;
+    NoticeLine* missing;  // what can't be opened, and why
+    NoticeLine* checkResult;
+    NoticeLine* unlockResult;
+    ClipNotesEditor* notes;
+    QVBoxLayout* copies;
+    WidgetList<CopyEntry, RecordInspectorContent::Copy> copyList;
+    SectionLabel* issuesTitle;
+    QVBoxLayout* issues;
+    WidgetList<WarningRow, Issue> issueList;
+    QLayout* clips;
+    LongList<ClipCell, RecordInspectorContent::Clip> clipList;
+};

@@ -1,0 +1,93 @@
+#include "HistoryPage/RecordInspectorContent.h"
+
+#include <QFileInfo>
+
+#include "Design/Fmt.h"
+#include "Stills/Stills.h"
+
+namespace {
+
+using Content = RecordInspectorContent;
+
+Content::Action report(const RecordInspectorState& state) {
+    Content::Action action{.text = ui(u"Bericht öffnen"_s, u"Open report"_s)};
+    if (const auto reason = state.record.noReportReason())
+        action.help = reason->current();
+    else if (state.reach && !state.reach->report)
+        action.help = ui(
+            u"Der Bericht wurde nicht gefunden. Liegt er nur auf den Platten, bitte eine davon anschließen."_s,
+            u"The report was not found. If it is only on the drives, please connect one of them."_s);
+    action.isEnabled = action.help.isEmpty();
+    return action;
+}
+
+Content::Action copiesFolder(const RecordInspectorState& state) {
+    Content::Action action{.text = ui(u"Im Finder zeigen"_s, u"Show in Finder"_s)};
+    if (state.record.copies.isEmpty())
+        action.help = ui(u"Noch keine geprüfte Kopie."_s, u"No verified copy yet."_s);
+    else if (state.reach && !state.reach->copies)
+        action.help =
+            ui(u"Keine Platte mit einer Kopie ist angeschlossen."_s, u"No drive with a copy is connected."_s);
+    action.isEnabled = action.help.isEmpty();
+    return action;
+}
+
+Content::Action check(const RecordInspectorState& state) {
+    if (state.isChecking) return {ui(u"Prüft …"_s, u"Checking …"_s), {}, false};
+    Content::Action action{.text = ui(u"Erneut prüfen"_s, u"Check again"_s)};
+    if (state.record.copies.isEmpty())
+        action.help = ui(u"Noch keine geprüfte Kopie."_s, u"No verified copy yet."_s);
+    else if (!state.canCheck)
+        action.help = ui(u"Gerade werden schon Platten gelesen."_s, u"Drives are being read already."_s);
+    action.isEnabled = action.help.isEmpty();
+    return action;
+}
+
+Content::Clip clip(const ClipTestResult& test, const QString& stills) {
+    Content::Clip clip{.still = Stills::clipFile(stills, test.path),
+                       .name = QFileInfo(test.path).completeBaseName()};
+    switch (test.status) {
+        case ClipTestStatus::ok:
+            clip.result = ui(u"in Ordnung"_s, u"OK"_s);
+            clip.color = DS::safe;
+            break;
+        case ClipTestStatus::defective:
+            clip.result = ui(u"defekt"_s, u"defective"_s);
+            clip.color = DS::error;
+            clip.isDefective = true;
+            break;
+        case ClipTestStatus::untestable:
+            clip.result = ui(u"nicht testbar"_s, u"not testable"_s);
+            clip.color = DS::textTertiary;
+            break;
+    }
+    return clip;
+}
+
+}  // namespace
+
+RecordInspectorContent recordInspector(const RecordInspectorState& state) {
+    const CardRecord& record = state.record;
+    Content content{.id = record.id,
+                    .roll = record.roll,
+                    .state = state.state,
+                    .camera = QStringList{record.cameraName, record.model.value_or(u"–"_s),
+                                          record.serial.value_or(u"–"_s)}
+                                  .join(u" · "_s),
+                    .reason = reasonNotToFormat(record, state.state),
+                    .report = report(state),
+                    .copiesFolder = copiesFolder(state),
+                    .check = check(state),
+                    .canUnlock = record.lockedAt && !record.unlockedAt,
+                    .issues = record.issues};
+    if (state.checkResult)
+        content.checkResult = {.text = state.checkResult->text,
+                               .color = state.checkResult->isComplete ? DS::safe : DS::warn};
+    for (const VerifiedCopy& copy : record.copies)
+        content.copies << Content::Copy{.id = int(content.copies.size()),
+                                        .drive = copy.volumeName,
+                                        .folder = Fmt::path(copy.rollPath, 60),
+                                        .isDamaged = copy.damagedAt.has_value()};
+    for (const ClipTestResult& test : record.clipTests) content.clips << clip(test, state.stills);
+    return content;
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "Components/CardVisualState.h"
+#include "Components/NoticeLine.h"
+#include "Model/CardRecheck.h"
+#include "Model/CardRecords.h"
+
+// One card of the history, and what its details need to know besides.
+struct RecordInspectorState {
+    CardRecord record;
+    CardVisualState state;
+    QString stills;                           // the folder with the stills of its clips
+    std::optional<CardRecords::Reach> reach;  // none: nobody knows yet
+    bool isChecking = false;
+    bool canCheck = true;  // nothing else reads drives
+    std::optional<CardRecheck::Result> checkResult;
+};
+
+// What they show.
+struct RecordInspectorContent {
+    struct Action {
+        QString text;
+        QString help;  // why it is not there now
+        bool isEnabled = true;
+        bool operator==(const Action&) const = default;
+    };
+    struct Copy {
+        int id;  // its place in the record
+        QString drive;
+        QString folder;
+        bool isDamaged = false;
+        bool operator==(const Copy&) const = default;
+    };
+    struct Clip {
+        QString still;
+        QString name;
+        QString result;
+        DS::Color color;
+        bool isDefective = false;
+        bool operator==(const Clip&) const = default;
+    };
+
+    QUuid id;
+    QString roll;
+    CardVisualState state;
+    QString camera;
+    QString reason;  // why the card may not be formatted
+    Action report;
+    Action copiesFolder;
+    Action check;
+    bool canUnlock = false;
+    Notice checkResult;
+    QList<Copy> copies;
+    QList<Issue> issues;
+    QList<Clip> clips;
+};
+RecordInspectorContent recordInspector(const RecordInspectorState& state);

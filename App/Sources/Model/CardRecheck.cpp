@@ -1,0 +1,72 @@
+#include "Model/CardRecheck.h"
+
+#include <list>
+
+#include "Design/Fmt.h"
+#include "Model/Maintenance.h"
+#include "Platform/DriveReader.h"
+#include "Reports/DayClose.h"
+#include "Support/InBackground.h"
+#include "Support/Paths.h"
+
+namespace {
+
+bool holdsCopy(const VolumeInfo& volume, const CardRecord& card) {
+    return std::ranges::any_of(card.copies, [&](const VerifiedCopy& copy) {
+        return copy.volumeUUID ? copy.volumeUUID == volume.uuid
+                               : Paths::liesIn(copy.rollPath, volume.mountPath);
+    });
+}
+
+DayCloseResult check(const CardRecord& card, const QList<VolumeInfo>& volumes, History& history) {
+    const auto cancel = std::make_shared<CancelToken>();
+    std::list<DriveReader> readers;
+    for (const VolumeInfo& volume : volumes)
+        if (holdsCopy(volume, card)) readers.emplace_back(volume.mountPath, [cancel] { cancel->cancel(); });
+    DayCloseResult result = DayClose::check({card}, volumes, cancel, std::nullopt);
+    readers.clear();
+    for (const DayCloseResult::CopyCheck& copy : result.checks)
+        if (copy.forHistory) history.noteCheck(*copy.forHistory);
+    if (result.passed())
+        history.modify(card.id, [](CardRecord& stored) { stored.lastMHLCheck = currentDate(); });
+    return result;
+}
+
+QString textOf(const DayCloseResult& result) {
+    if (result.complete()) return ui(u"✓ Alle Kopien sind unverändert."_s, u"✓ All copies are unchanged."_s);
+    if (result.isStopped)
+        return ui(u"Nicht zu Ende geprüft: Eine Platte wurde ausgeworfen."_s,
+                  u"Not checked to the end: a drive was ejected."_s);
+    QStringList messages;
+    for (const Issue& issue : result.issues) messages << issue.message.current();
+    return messages.join(u'\n');
+}
+
+}  // namespace
+
+CardRecheck::CardRecheck(const ContextPtr& context, const DriveList& drives, BackgroundWork& backgroundWork,
+                         Maintenance& maintenance)
+    : context(context), drives(drives), backgroundWork(backgroundWork), maintenance(maintenance) {}
+
+// The check that runs while nobody uses the computer gives way.
+bool CardRecheck::canStart() const {
+    return !running_ && (!backgroundWork.isReading() || maintenance.idleCheckRunning());
+}
+
+void CardRecheck::start(const CardRecord& card) {
+    if (!canStart()) return;
+    maintenance.stopIdleCheck();
+    running_ = card.id;
+    result_.reset();
+    work = backgroundWork.beginReading();
+    emit changed();
+    const auto read = [context = context, card, volumes = drives.volumes()] {
+        return check(card, volumes, *context->history);
+    };
+    inBackground(this, read, [this, id = card.id](const DayCloseResult& result) {
+        running_.reset();
+        work.reset();
+        result_ = Result{id, textOf(result), result.complete()};
+        emit changed();
+    });
+}

@@ -1,0 +1,55 @@
+#include <gtest/gtest.h>
+
+#include <QDir>
+
+#include "DrivenApp.h"
+#include "Kit/Eventually.h"
+#include "Kit/TestDrive.h"
+#include "Kit/TestFiles.h"
+#include "Kit/TestFolder.h"
+#include "Kit/TestProduction.h"
+
+#define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
+#define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
+
+// Somebody notes a take on Today. The report has it, and whoever looks for it finds the drives.
+TEST(History, FindsTheClipThatWasNotedOnToday) {
+    NEEDS_DISKS();
+    const TestDrive one({.name = "FILM_A", .size = 256 << 20});
+    const TestDrive two({.name = "FILM_B", .size = 256 << 20});
+    const QString support = TestFolder::path() + "/Support";
+    QDir().mkpath(support);
+    QString onDrive, page;  // the report: as PDF, and where it can be read here
+    {
+        const TestDrive card({.name = "A001"});
+        TestProduction::shoot(card.path(), "A001C001_260301AB");
+        TestProduction film(support);
+        const CardRecord record = film.offload(card.path(), {one.path(), two.path()}).record;
+        ASSERT_TRUE(record.safeToFormat()) << record.notSafeReason().value_or(LText()).en.toStdString();
+        for (const QString& file : record.reportFiles) {
+            if (file.startsWith(one.path())) onDrive = file;
+            if (file.endsWith(".html")) page = file;
+        }
+    }
+    const QByteArray before = TestFiles::read(onDrive);
+
+    DrivenApp app;
+    SEES("Safe to format");
+    CLICKS("Clip notes");
+    SEES("Clip notes A001");
+    ASSERT_TRUE(app.type("12"));
+    for (int field = 0; field < 2; ++field) ASSERT_TRUE(app.press("Tab"));
+    ASSERT_TRUE(app.type("Soft at the end"));
+    ASSERT_TRUE(app.press("Return"));
+    EXPECT_TRUE(eventually([&] { return TestFiles::read(page).contains("Soft at the end"); }));
+    EXPECT_NE(TestFiles::read(onDrive), before);
+
+    ASSERT_TRUE(app.press("Ctrl+3"));
+    CLICKS("A001");
+    SEES("Open report");
+    CLICKS("Clips and drives");
+    ASSERT_TRUE(app.press("Ctrl+F"));
+    ASSERT_TRUE(app.type("soft"));
+    SEES("A001C001_260301AB.MXF");
+    SEES("FILM_A, FILM_B");
+}
