@@ -25,6 +25,7 @@
 #include "Platform/Host.h"
 #include "ProjectEditing.h"
 #include "SettingsUser.h"
+#include "WaitingPhones.h"
 
 using namespace std::chrono_literals;
 using Milliseconds = std::chrono::duration<double, std::milli>;
@@ -153,6 +154,10 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     if (!comes([&] { return item() && item()->state().readyToStart(); }, 120s)) return fail("no card");
 
     if (withHangingDrive) fillWithClips(two.path());
+    WaitingPhones phones(model);
+    if (!comes([&] { return phones.isReady(); }, 60s)) return fail("no phone access");
+    phones.follow(10);
+
     app.measures = true;
     if (withHangingDrive) {
         comes([&] { return openClips(model, two.path()); }, 60s);
@@ -179,6 +184,7 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     std::printf("%5d cards%s: %5.1f ms (%.1f ms of work) in %s%s\n", cards,
                 withHangingDrive ? ", a drive hangs" : "", app.longest.count(), app.work.count(),
                 app.where.constData(), isDone ? "" : "; the copy has not ended");
+    phones.report();
     if (isDone && !(item()->state().result && item()->state().result->record.safeToFormat()))
         std::printf("The card is not safe: %s\n",
                     qPrintable(item()->state().result

@@ -1,5 +1,6 @@
 #include "DayClose/DayVerdict.h"
 
+#include "Cards/ShootDay.h"
 #include "Design/Fmt.h"
 #include "Support/Paths.h"
 
@@ -32,7 +33,7 @@ public:
         for (const DayAtItsEnd::Card& card : day.cards) judge(card);
         for (qsizetype index = 0; index < day.queue.size(); ++index) judge(index);
         for (const QString& disk : day.heldBack)
-            add(disk, Lack::backup,
+            add(ui(u"Karte (%1)"_s, u"card (%1)"_s, disk), Lack::backup,
                 ui(u"nicht eingehängt und nicht kopiert"_s, u"not mounted, not copied"_s));
         return found;
     }
@@ -93,13 +94,15 @@ private:
     // Cards that never got a record, or are about to get one.
     void judge(qsizetype index) {
         const CardState& card = day.queue[index];
+        // Those that are done with stay in the queue for as long as the application runs.
+        const bool isOfDay = ShootDay::day(card.insertedAt, QTimeZone::systemTimeZone()) == day.day;
         const auto lacks = [&](Lack lack, const QString& reason) { add(nameOf(card), lack, reason); };
         if (card.result) {
             // Of another day, else it is among the day's cards.
             const CardRecord& record = card.result->record;
             const bool isListed = std::ranges::any_of(
                 day.cards, [&](const DayAtItsEnd::Card& listed) { return listed.record.id == record.id; });
-            if (!isListed && record.projectID == day.project && !record.isBackedUp() &&
+            if (!isListed && isOfDay && record.projectID == day.project && !record.isBackedUp() &&
                 card.stage != PipelineStage::cancelled)
                 lacks(Lack::backup, record.notSafeReason()->current());
             return;
@@ -110,7 +113,7 @@ private:
             if (card.prepared->plan.unchangedSafeRecord() && isBackupThere) return;
         }
         if (card.stage == PipelineStage::cancelled) {
-            if (wasSeenAgain(index)) return;
+            if (!isOfDay || wasSeenAgain(index)) return;
             return lacks(Lack::leftOut, ui(u"nicht kopiert"_s, u"not copied"_s));
         }
         lacks(Lack::backup,

@@ -9,6 +9,7 @@
 #include "Files/AppLog.h"
 #include "Files/AppPaths.h"
 #include "Files/SaveProblems.h"
+#include "Phones/AppRemoteBackend.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/Desktop.h"
 #include "Platform/Preferences.h"
@@ -74,6 +75,9 @@ AppModel::AppModel()
       driveChecks(context, backgroundWork, maintenance),
       thirdCopy(backgroundWork),
       archive(backgroundWork),
+      remote(std::make_shared<AppRemoteBackend>(
+                 this, PhoneParts{controller, settings, drives, maintenance, records}),
+             account.client),
       updates(message, notifier, [this] { return copiesBusy(); }),
       dayCloser({controller, drives, ejector, proxies, backgroundWork, records, projects, account}),
       dayDelivery(dayCloser, controller, drives, backgroundWork, account),
@@ -108,7 +112,9 @@ void AppModel::start() {
         u"%1 %2 started, %3"_s.arg(Program::name(), Program::version(), QSysInfo::prettyProductName()));
     controller.start(true);
     unfinished.refreshUnfinishedJobs();
+    connect(&account, &WebAccount::linkChanged, &remote, &RemoteController::accountChanged);
     account.start();
+    remote.apply();
     updates.start();
 
     const auto every = [this](std::chrono::milliseconds interval, auto action) {

@@ -20,6 +20,7 @@
 #include "Model/UnfinishedCopies.h"
 #include "Model/Updates.h"
 #include "Model/WebAccount.h"
+#include "Phones/RemoteController.h"
 #include "Proxies/ProxyQueue.h"
 
 // The application behind its windows: it owns everything that lives as long as the process, and each of its
@@ -69,6 +70,7 @@ public:
     DriveChecks driveChecks;
     LongWork thirdCopy, archive;  // copies to further drives
     WebAccount account;
+    RemoteController remote;  // phones
     Updates updates;
     DayCloser dayCloser;
     DayDelivery dayDelivery;

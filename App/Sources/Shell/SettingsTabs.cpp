@@ -1,5 +1,6 @@
 #include "Shell/SettingsTabs.h"
 
+#include "Phones/LiveRemoteSettings.h"
 #include "Settings/AccountSettings.h"
 #include "Settings/AdvancedSettings.h"
 #include "Settings/AutomationSettings.h"
@@ -20,6 +21,8 @@ QList<SettingsTab> settingsTabs(AppModel& model) {
         {text(u"Bericht"_s, u"Report"_s), Symbol::report, [&model] { return new ReportSettings(model); }},
         {text(u"Erweitert"_s, u"Advanced"_s), Symbol::tools,
          [&model] { return new AdvancedSettings(model); }},
+        {text(u"Handy"_s, u"Phone"_s), Symbol::phone,
+         [&model] { return new LiveRemoteSettings(model.remote); }},
         {text(u"Konto"_s, u"Account"_s), Symbol::person, [&model] { return AccountSettings::live(model); }},
     };
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Cards/ShootDay.h"
 #include "Design/Fmt.h"
 #include "SampleCards.h"
 
@@ -47,6 +48,7 @@ protected:
     void insert(Change change, const QString& roll = "A003") {
         CardState card = SampleCards::waiting(roll);
         card.volume->uuid = "card " + roll;
+        card.insertedAt = ShootDay::date(day.day) + std::chrono::hours(14);
         change(card);
         day.queue.prepend(card);
     }
@@ -127,7 +129,7 @@ TEST_F(DayVerdictTests, ACardInTheQueueIsNotForgotten) {
     missing(day, "FX3_B", "cannot be read");
     day.queue.clear();
     day.heldBack = {"sdc1"};
-    missing(day, "sdc1", "not mounted");
+    missing(day, ui("Karte (sdc1)", "card (sdc1)").toUtf8(), "not mounted");
     day.heldBack.clear();
 
     // A card that goes on from another day, and one of another production.
@@ -157,6 +159,9 @@ TEST_F(DayVerdictTests, WhatSomebodyDidNotWantIsAWarning) {
 
     insert([](CardState& card) { card.stage = PipelineStage::cancelled; }, "A008");
     EXPECT_EQ(dayVerdict(day).title, ui("Tag gesichert, außer A008.", "Day backed up, except A008."));
+    day.queue[0].insertedAt -= std::chrono::hours(24);
+    EXPECT_EQ(dayVerdict(day).state, CardVisualState::safe);  // that was yesterday
+    day.queue[0].insertedAt += std::chrono::hours(24);
     insert([](CardState& card) { card.result = PipelineResult{.record = SampleCards::done("A008")}; },
            "A008");
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::safe);  // it was copied after all

@@ -8,6 +8,7 @@
 //     type TEXT       into what has the focus
 //     key NAME        "Return"
 //     close           the window
+//     scan            the link in the code that a phone's camera sees
 //     opened          the file or address that was last opened in another program
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -120,9 +121,20 @@ private:
         return false;
     }
 
+    static QString scan() {
+        QWidget* window = front();
+        if (!window) return {};
+        for (const QWidget* code : window->findChildren<QWidget*>()) {
+            const QUrl link = code->property("scannedLink").toUrl();
+            if (code->isVisible() && !link.isEmpty()) return QString::fromLatin1(link.toEncoded());
+        }
+        return {};
+    }
+
     nlohmann::json answer(const QString& command, const QString& argument) const {
         if (command == u"texts"_s) return texts().join(u'\n').toStdString();
         if (command == u"click"_s) return click(argument);
+        if (command == u"scan"_s) return scan().toStdString();
         if (command == u"opened"_s) return opened.toStdString();
         QWidget* window = front();
         if (command == u"close"_s) return window && window->close();

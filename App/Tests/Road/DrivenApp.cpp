@@ -20,7 +20,7 @@ void DrivenApp::start() {
     qputenv("TEST_FOLDER", TestFolder::path().toUtf8());
     user == User::newcomer ? qputenv("TEST_NEWCOMER", "1") : qunsetenv("TEST_NEWCOMER");
     process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    process.start(started, QStringList());
+    process.start(started, {u"-testRemotePort"_s, u"0"_s});  // any free one
 }
 
 QString DrivenApp::ask(const QString& command) {

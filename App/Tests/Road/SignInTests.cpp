@@ -25,11 +25,10 @@ TEST(Road, LeadsThroughTheBrowserIntoTheAccount) {
     ASSERT_TRUE(eventually([&] { return !(page = app.openedFile()).isEmpty(); }));
     SEES("Sign-in opened in the browser");
 
-    // The browser gives the address to the desktop, which starts the program with it.
+    // The browser gives the address to the desktop, which starts the program with it. Without a display,
+    // xdg-open would look for a browser in the terminal.
     const QUrl back = server.confirmLink(QUrl(page));
-    qputenv("DISPLAY", ":0");  // or it looks for a browser in the terminal
-    runTool(u"xdg-open"_s, {back.toString()});
-    qunsetenv("DISPLAY");
+    runTool(u"env"_s, {u"DISPLAY=:0"_s, u"XDG_CURRENT_DESKTOP=X-Generic"_s, u"xdg-open"_s, back.toString()});
     SEES("Signed in as crew@example.com");
 
     ASSERT_TRUE(app.press("Ctrl+W"));

@@ -11,6 +11,7 @@ struct CardState {
     QString mountPath;               // of the card, or the folder that the user chose
     std::optional<QString> bsdName;  // of its disk; none for a folder that was added by hand
     std::optional<VolumeInfo> volume;
+    Date insertedAt = currentDate();
 
     PipelineStage stage = PipelineStage::detected;
     std::optional<PreparedCard> prepared;
