@@ -200,7 +200,9 @@ void AutomationController::setDataLossAccepted(bool accepted) {
 }
 
 void AutomationController::prepare(const CardItemPtr& card) {
-    if (!card->state().queued) d->preparation.prepare(card);
+    const CardState& state = card->state();
+    const bool hasProject = state.prepared && context()->projects->project(state.prepared->projectID);
+    if (!state.queued || !hasProject) d->preparation.prepare(card);
 }
 
 void AutomationController::startNow(const CardItemPtr& card) {

@@ -47,7 +47,7 @@ public:
     void setDataLossAccepted(bool accepted);
 
     // --- cards ---
-    void prepare(const CardItemPtr& card);
+    void prepare(const CardItemPtr& card);  // one that was started stays as it is, while its project exists
     void startNow(const CardItemPtr& card);
     void startAll();
     void stopCountdown(const CardItemPtr& card);
