@@ -243,6 +243,10 @@ void AutomationController::copyAnyway(const CardItemPtr& card) {
     d->preparation.copyAnyway(card);
 }
 
+bool AutomationController::isThere(const CardItemPtr& card) const {
+    return d->retries.isThere(card);
+}
+
 bool AutomationController::canRetry(const CardItemPtr& card) const {
     return d->retries.canRetry(card);
 }

@@ -56,6 +56,7 @@ public:
                 const std::function<void(PlanOverrides&)>& edit);  // and plan it again
     void setOptions(const CardItemPtr& card, const std::function<void(PipelineOptions&)>& edit);
     void copyAnyway(const CardItemPtr& card);
+    bool isThere(const CardItemPtr& card) const;  // not pulled out, nor in the queue once more
     bool canRetry(const CardItemPtr& card) const;
     void retry(const CardItemPtr& card);
     void cancel(const CardItemPtr& card, bool stopRunningCopy);
