@@ -10,6 +10,7 @@ Button::Button(Kind kind) : look(kind) {
     setAttribute(Qt::WA_Hover);
     setFocusPolicy(Qt::TabFocus);  // a click leaves the focus to what needs the keys
     if (kind == Kind::link) setCursor(Qt::PointingHandCursor);
+    if (kind == Kind::tag) setFont(DS::dataSmall);
 }
 
 Button::Button(const QString& text, Kind kind, Symbol symbol, const QString& help) : Button(kind) {

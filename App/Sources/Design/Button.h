@@ -17,6 +17,7 @@ public:
         quiet,      // without a border until the pointer is on it
         link,       // a word in the accent colour
         entry,      // a row of a list, as wide as the list
+        tag,        // a small word that is put into a text
     };
 
     explicit Button(Kind kind = Kind::plain);

@@ -32,8 +32,19 @@ struct Look {
         if (kind == Kind::prominent) font.setWeight(QFont::Medium);
     }
     int padding() const {
-        return kind == Kind::link ? 2 : kind == Kind::plain || kind == Kind::prominent ? 12 : 10;
+        switch (kind) {
+            case Kind::link:
+                return 2;
+            case Kind::tag:
+                return 5;
+            case Kind::quiet:
+            case Kind::entry:
+                return 10;
+            default:
+                return 12;
+        }
     }
+    int height() const { return kind == Kind::tag ? 19 : kind == Kind::link ? 20 : 28; }
     int symbolWidth() const { return symbol ? symbolSide + symbolGap : 0; }
     int arrowWidth() const { return hasArrow ? arrowSide + symbolGap : 0; }
 };
@@ -64,6 +75,9 @@ std::pair<Paint::Panel, QColor> surface(Kind kind, QStyle::State state) {
                 panel.fill = isPressed ? DS::lineStrong : DS::lineSubtle;
             }
             break;
+        case Kind::tag:
+            panel = {.radius = 9.5, .fill = isPressed || isHovered ? DS::accent.faded(0.28) : DS::accentSoft};
+            break;
         case Kind::link:
             if (isEnabled) ink = DS::accent;
             if (isPressed) ink.setAlphaF(0.7F);
@@ -83,7 +97,7 @@ QSize ButtonStyle::size(const QStyleOptionButton& option, const QWidget* widget)
     if (option.text.isEmpty()) return {24, 24};
     const double text = QFontMetricsF(look.font).horizontalAdvance(plain(option.text));
     return {2 * look.padding() + look.symbolWidth() + int(std::ceil(text)) + look.arrowWidth(),
-            look.kind == Kind::link ? 20 : 28};
+            look.height()};
 }
 
 void ButtonStyle::paint(QPainter& painter, const QStyleOptionButton& option, const QWidget* widget) {
@@ -102,8 +116,9 @@ void ButtonStyle::paint(QPainter& painter, const QStyleOptionButton& option, con
         const QFontMetricsF metrics(look.font);
         const double room = box.width() - 2 * look.padding() - look.symbolWidth() - look.arrowWidth();
         const QString text = metrics.elidedText(plain(option.text), Qt::ElideMiddle, room + 1);
-        const double spare =
-            look.kind == Kind::entry ? 0 : std::max(0.0, room - metrics.horizontalAdvance(text));
+        const double spare = look.kind == Kind::entry || look.hasArrow
+                                 ? 0
+                                 : std::max(0.0, room - metrics.horizontalAdvance(text));
         double x = box.x() + look.padding() + spare / 2;
         look.symbol.paint(painter, QRectF(x, box.y(), symbolSide, box.height()), symbolInk);
         x += look.symbolWidth();

@@ -61,9 +61,10 @@ private:
                 if (const auto text = translated(property.read(&object).toString()))
                     property.write(&object, *text);
             } else if (property.typeId() == QMetaType::QStringList) {
-                QStringList texts = property.read(&object).toStringList();
-                for (QString& text : texts) text = translated(text).value_or(text);
-                property.write(&object, texts);
+                const QStringList shown = property.read(&object).toStringList();
+                QStringList texts;
+                for (const QString& text : shown) texts << translated(text).value_or(text);
+                if (texts != shown) property.write(&object, texts);
             }
         }
     }

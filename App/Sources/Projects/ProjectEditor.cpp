@@ -7,11 +7,14 @@
 #include "Design/Fmt.h"
 #include "Design/Hairline.h"
 #include "Design/Label.h"
+#include "Projects/CamerasSection.h"
 #include "Projects/DestinationsSection.h"
 #include "Projects/DriveFormatSection.h"
+#include "Projects/FoldersSection.h"
 #include "Projects/GeneralSection.h"
 #include "Projects/ProjectProblems.h"
 #include "Projects/ProxySection.h"
+#include "Projects/TargetsSection.h"
 #include "Window/ScrollPage.h"
 
 ProjectEditor::ProjectEditor()
@@ -24,7 +27,13 @@ ProjectEditor::ProjectEditor()
                       ui(u"Änderungen sichern (Strg+S)"_s, u"Save changes (Ctrl+S)"_s))) {
     auto* general = new GeneralSection;
     connect(general, &GeneralSection::activationRequested, this, &ProjectEditor::activationRequested);
-    sections = {general, new DestinationsSection, new DriveFormatSection, new ProxySection};
+    sections = {general,
+                new DestinationsSection,
+                new DriveFormatSection,
+                new FoldersSection,
+                new CamerasSection,
+                new TargetsSection,
+                new ProxySection};
     for (EditorSection* section : std::as_const(sections)) {
         connect(section, &EditorSection::edited, this, &ProjectEditor::edited);
         page->sections()->addWidget(section);
@@ -64,7 +73,9 @@ void ProjectEditor::fillBar() {
 }
 
 void ProjectEditor::display(const ProjectEditorState& state) {
-    for (EditorSection* section : std::as_const(sections)) section->display(state);
+    page->change([&] {
+        for (EditorSection* section : std::as_const(sections)) section->display(state);
+    });
 
     const QStringList found = projectProblems(state.project);
     problems->display({.text = found.join(u" · "_s), .symbol = Symbol::error, .color = DS::error});

@@ -12,6 +12,7 @@ public:
     struct Choice {
         Value value;
         QString text;
+        bool operator==(const Choice&) const = default;
     };
 
     ValuePicker() {
@@ -22,6 +23,7 @@ public:
     }
 
     void offer(const QList<Choice>& next) {
+        if (next == choices) return;
         choices = next;
         clear();
         for (const Choice& choice : next) addItem(choice.text);

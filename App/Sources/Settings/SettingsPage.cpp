@@ -48,6 +48,7 @@ Stepper* SettingsPage::addStepper(int least, int most, const Setting<qint64>& se
     connect(stepper, &Stepper::stepped, this, [setting](int value) { setting.store(value); });
     follow([label, stepper, setting, name] {
         label->display(name());
+        stepper->setAccessibleName(name());
         stepper->display(int(setting.read()));
     });
     return stepper;

@@ -1,5 +1,9 @@
 #include "Window/ScrollPage.h"
 
+#include <QApplication>
+#include <QLineEdit>
+#include <QScrollBar>
+
 ScrollPage::ScrollPage() {
     setWidgetResizable(true);
     setFrameShape(QFrame::NoFrame);
@@ -19,6 +23,16 @@ ScrollPage::ScrollPage() {
     setWidget(content);
     setAlignment(Qt::AlignLeft | Qt::AlignTop);
     content->setAutoFillBackground(false);
+}
+
+void ScrollPage::change(const std::function<void()>& contents) {
+    const auto* field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+    if (!field || !isAncestorOf(field)) return contents();
+    const auto place = [&] { return field->mapTo(this, QPoint()).y(); };
+    const int before = place();
+    contents();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    verticalScrollBar()->setValue(verticalScrollBar()->value() + place() - before);
 }
 
 void ScrollPage::setRoomBelow(int height) {

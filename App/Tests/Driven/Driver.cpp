@@ -3,8 +3,8 @@
 // answered by a line of JSON:
 //
 //     texts           everything that can be read now
-//     click NAME      a button, a field, a cell of a table or an entry of an open menu; answers whether it
-//                     could be clicked
+//     click NAME      a button, a field, a choice, a cell of a table or an entry of an open menu; answers
+//                     whether it could be clicked
 //     type TEXT       into what has the focus
 //     key NAME        "Return"
 //     close           the window
@@ -13,6 +13,7 @@
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QComboBox>
 #include <QDesktopServices>
 #include <QLabel>
 #include <QLineEdit>
@@ -103,7 +104,9 @@ private:
         }
         if (!window) return false;
         for (auto* widget : window->findChildren<QWidget*>()) {
-            if (!qobject_cast<QAbstractButton*>(widget) && !qobject_cast<QLineEdit*>(widget)) continue;
+            if (!qobject_cast<QAbstractButton*>(widget) && !qobject_cast<QLineEdit*>(widget) &&
+                !qobject_cast<QComboBox*>(widget))
+                continue;
             if (!widget->isVisible() || !widget->isEnabled() || widget->accessibleName() != name) continue;
             for (QWidget* parent = widget->parentWidget(); parent; parent = parent->parentWidget())
                 if (auto* area = qobject_cast<QScrollArea*>(parent)) area->ensureWidgetVisible(widget);

@@ -50,8 +50,16 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     SEES("Starts in");
     ASSERT_TRUE(app.press("Escape"));
     SEES("Waiting");
+    // The card goes where the project says when it starts, not when it came.
+    ASSERT_TRUE(app.press("Ctrl+2"));
+    CLICKS("Choose a layout");
+    CLICKS("Shoot day › Camera › Card");
+    SEES("Not saved");
+    ASSERT_TRUE(app.press("Ctrl+S"));
+    ASSERT_TRUE(app.press("Ctrl+1"));
     one.faults().strike(Fault::Hang, Transfer::Write, TestFiles::bytesAt(notes, 10'000'000), 1);
-    ASSERT_TRUE(app.press("Return"));
+    // Until it is planned again the card does not start.
+    ASSERT_TRUE(eventually([&] { return app.press("Return") && app.texts().contains("Copying"); }));
     ASSERT_TRUE(one.faults().waitUntilStruck());
     SEES("Copying");
     ASSERT_TRUE(app.press("Ctrl+Q"));
@@ -72,6 +80,8 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     CLICKS("Show or hide details");
     CLICKS("Acknowledge");
     SEES("Safe to format");
+    EXPECT_EQ(QDir(two.path()).entryList({"DT01_*", "Northern Light"}).size(), 1);
+    EXPECT_FALSE(QFile::exists(two.path() + "/Northern Light"));
     CLICKS("Open report");
     ASSERT_TRUE(eventually([&] { return !app.openedFile().isEmpty(); }));
     EXPECT_TRUE(QFile::exists(app.openedFile()));
