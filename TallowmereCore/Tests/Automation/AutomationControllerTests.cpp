@@ -257,6 +257,32 @@ TEST(AutomationController, GoesOnByItselfOnceWhenADriveDroppedOut) {
     EXPECT_FALSE(stopped->state().message);
 }
 
+TEST(AutomationController, LeavesAStartedCardInItsProject) {
+    TestQueue queue;
+    const Issue away(Severity::error, u"dest-offline"_s, text("Weg", "Away"));
+    const auto dropped = queue.add({.name = u"A001"_s}), queued = queue.add({.name = u"B001"_s});
+    queue.controller.startNow(dropped);
+    queue.controller.startNow(queued);
+
+    // Meanwhile the next production is set up, with a drive of its own.
+    VolumeInfo drive = queue.drive;
+    drive.uuid = u"NEXT"_s;
+    drive.mountPath = queue.folder.path(u"next"_s);
+    queue.volumes->set(drive);
+    Project next(u"Next"_s);
+    next.destinations = {{.volumeUUID = *drive.uuid}};
+    queue.context->projects->add(next, true);
+    queue.controller.chooseDestinations();
+    ASSERT_TRUE(happens([&] { return queue.preparations(queued) == 2; }));
+    EXPECT_EQ(queue.settled(queued)->state().prepared->projectID, queue.project.id);
+
+    queue.finish(dropped, CardStatus::partial, {away});
+    queue.finish(queued, CardStatus::verified);
+    ASSERT_TRUE(happens([&] { return queue.isCopying(dropped); }));
+    EXPECT_EQ(dropped->state().prepared->projectID, queue.project.id);
+    queue.finish(dropped, CardStatus::verified);
+}
+
 TEST(AutomationController, SaysSafeOnlyWhenEveryCardIs) {
     TestQueue queue;
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle);

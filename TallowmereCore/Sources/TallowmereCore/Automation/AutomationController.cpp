@@ -204,7 +204,9 @@ void AutomationController::setDataLossAccepted(bool accepted) {
 }
 
 void AutomationController::prepare(const CardItemPtr& card) {
-    if (!card->state().queued) d->preparation.prepare(card);
+    const CardState& state = card->state();
+    const bool hasProject = state.prepared && context()->projects->project(state.prepared->projectID);
+    if (!state.queued || !hasProject) d->preparation.prepare(card);
 }
 
 void AutomationController::startNow(const CardItemPtr& card) {
@@ -239,6 +241,10 @@ void AutomationController::setOptions(const CardItemPtr& card,
 
 void AutomationController::copyAnyway(const CardItemPtr& card) {
     d->preparation.copyAnyway(card);
+}
+
+bool AutomationController::isThere(const CardItemPtr& card) const {
+    return d->retries.isThere(card);
 }
 
 bool AutomationController::canRetry(const CardItemPtr& card) const {

@@ -48,7 +48,7 @@ public:
     void setDataLossAccepted(bool accepted);
 
     // --- cards ---
-    void prepare(const CardItemPtr& card);
+    void prepare(const CardItemPtr& card);  // one that was started stays as it is, while its project exists
     void startNow(const CardItemPtr& card);
     void startAll();
     void stopCountdown(const CardItemPtr& card);
@@ -56,6 +56,7 @@ public:
                 const std::function<void(PlanOverrides&)>& edit);  // and plan it again
     void setOptions(const CardItemPtr& card, const std::function<void(PipelineOptions&)>& edit);
     void copyAnyway(const CardItemPtr& card);
+    bool isThere(const CardItemPtr& card) const;  // not pulled out, nor in the queue once more
     bool canRetry(const CardItemPtr& card) const;
     void retry(const CardItemPtr& card);
     void cancel(const CardItemPtr& card, bool stopRunningCopy);
