@@ -177,7 +177,8 @@ TEST_F(PhoneQueueTests, StartsOnlyWhatTheQueueStarts) {
     change([](CardState& card) { card.stage = PipelineStage::waiting; });
     change([](CardState& card) { card.prepared->plan.unknownCamera = true; });
     EXPECT_FALSE(state().cards[0].startable);
-    EXPECT_EQ(start(id), "Unknown camera, please name it on the Mac.");
+    // The same name once more is no change.
+    EXPECT_EQ(start(id, {.cameraName = "B-Cam "}), "Unknown camera, please name it on the Mac.");
     change([](CardState& card) { card.prepared->plan.unknownCamera = false; });
 
     change([](CardState& card) { card.existing = ExistingCopies::Result{{{.driveName = "FILM_A"}}}; });
