@@ -119,6 +119,7 @@ TEST_F(PhoneQueueTests, SaysSafeOnlyWhileTheWindowDoes) {
     const auto mend = [&](const std::optional<Date>& damagedAt) {
         queue.context->history->modify(id, [&](CardRecord& record) {
             record.cardVolumeUUID = "CARD";
+            record.fingerprint = "f";
             record.copies.first().damagedAt = damagedAt;
         });
     };
@@ -136,8 +137,10 @@ TEST_F(PhoneQueueTests, SaysSafeOnlyWhileTheWindowDoes) {
     queue.controller.cancel(again, false);
     EXPECT_FALSE(isSafe());
     EXPECT_NE(state().light, RemoteLight::green);
+    EXPECT_FALSE(state().jobs.first().safeToFormat);
     again->change([](CardState& card) { card.prepared->plan.fingerprint = "f"; });
     queue.controller.cancel(again, false);
+    EXPECT_TRUE(state().jobs.first().safeToFormat);  // nothing on it was left out
 
     queue.context->history->update([](HistoryData& data) { data.cards.clear(); });
     EXPECT_FALSE(isSafe());
