@@ -65,24 +65,23 @@ QList<DoneRowContent::Copy> copies(const DoneRowState& state) {
     return copies;
 }
 
-// A card that was pulled leaves an issue for each of its files, and the other cards have to stay in sight.
-// What waits for an answer is always there.
-void listIssues(const QList<Issue>& issues, DoneRowContent& content) {
+}  // namespace
+
+ToldIssues toldIssues(const QList<Issue>& issues) {
     constexpr int mostOfAKind = 3;
+    ToldIssues told;
     QMap<QString, int> listed;
     int more = 0;
     for (const Issue& issue : issues) {
-        if (issue.isOpen()) content.needsAttention = true;
         if (issue.severity == Severity::info) continue;
         if (issue.isOpen() || ++listed[issue.code] <= mostOfAKind)
-            content.issues << issue;
+            told.issues << issue;
         else
             ++more;
     }
-    if (more > 0) content.moreIssues = ui(u"und %1 weitere"_s, u"and %1 more"_s, more);
+    if (more > 0) told.more = ui(u"und %1 weitere"_s, u"and %1 more"_s, more);
+    return told;
 }
-
-}  // namespace
 
 DoneRowContent doneRow(const DoneRowState& state) {
     const CardRecord& record = state.record;
@@ -111,10 +110,13 @@ DoneRowContent doneRow(const DoneRowState& state) {
     content.canRemove =
         record.status != CardStatus::verified && !record.jobIDs.isEmpty() && state.isCardInserted;
     content.reason = reasonNotToFormat(record, state.state);
-    listIssues(record.issues, content);
+    const ToldIssues told = toldIssues(record.issues);
+    content.issues = told.issues;
+    content.moreIssues = told.more;
     // “Backed up” alone would hide that there is only one copy.
-    if (state.state.kind == CardVisualState::error || state.state.kind == CardVisualState::warning)
-        content.needsAttention = true;
+    content.needsAttention = state.state.kind == CardVisualState::error ||
+                             state.state.kind == CardVisualState::warning ||
+                             std::ranges::any_of(record.issues, &Issue::isOpen);
     return content;
 }
 

@@ -1,5 +1,6 @@
 #include "Phones/PhoneCards.h"
 
+#include "CardRows/DoneRowContent.h"
 #include "Components/KnownBackupNote.h"
 #include "Support/Paths.h"
 
@@ -124,11 +125,13 @@ void describeProblems(const CardState& card, const PhoneCards::Standing* standin
                                 : card.result           ? card.result->issues
                                 : card.prepared         ? card.prepared->preflight.issues
                                                         : QList<Issue>();
-    job.warnings = messages(issues, [](Severity severity) { return severity == Severity::warning; });
-    job.errors = messages(issues, [](Severity severity) { return severity == Severity::error; });
+    const ToldIssues told = toldIssues(issues);
+    job.warnings = messages(told.issues, [](Severity severity) { return severity == Severity::warning; });
+    job.errors = messages(told.issues, [](Severity severity) { return severity == Severity::error; });
     const auto add = [&](const QString& text, QStringList& texts) {
         if (!text.isEmpty() && !job.errors.contains(text) && !job.warnings.contains(text)) texts << text;
     };
+    add(told.more, job.errors.isEmpty() ? job.warnings : job.errors);
     if (card.message && card.stage == PipelineStage::failed) add(RL(*card.message), job.errors);
     if (!standing || job.safeToFormat) return;
     const auto kind = standing->state.kind;

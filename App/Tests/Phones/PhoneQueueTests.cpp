@@ -197,7 +197,9 @@ TEST_F(PhoneQueueTests, StartsOnlyWhatTheQueueStarts) {
     EXPECT_EQ(refusal([&] { backend.cancelJob(idOf(next)); }), "");
     EXPECT_EQ(refusal([&] { backend.cancelJob("?"); }), "Job not found.");
 
-    queue.finish(card, CardStatus::failed);
+    const Issue unread(Severity::error, "source-read", text("Nicht lesbar", "Cannot be read"));
+    queue.finish(card, CardStatus::failed, QList<Issue>(600, unread));
+    EXPECT_TRUE(state().jobs.last().errors.contains("and 597 more"));
     EXPECT_EQ(refusal([&] { backend.retryJob(id); }), "");
     EXPECT_TRUE(happens([&] { return queue.isCopying(card); }));
     queue.finish(card, CardStatus::verified);
