@@ -91,8 +91,7 @@ RemoteState PhoneState::now() {
         .project = project.get({history, active, CardRecords::today()}, [this] { return projectNow(); }),
         .targets = targets.get({history, active, app.drives.volumes()}, [this] { return targetsNow(); })};
     const QSet<QString> slow = slowDrives(app.controller.items());
-    for (RemoteTarget& drive : state.targets)
-        drive.isSlow = drive.connected && (slow.contains(drive.id) || slow.contains(drive.name));
+    for (RemoteTarget& drive : state.targets) drive.isSlow = drive.connected && slow.contains(drive.id);
     addCards(state, standings.get({history, app.controller.revision(), uiLanguage()},
                                   [this] { return standingsNow(); }));
     addMessages(state);
