@@ -5,6 +5,7 @@
 
 #include "ClipNotes/ClipNotes.h"
 #include "Components/CardIdentity.h"
+#include "Components/ListedIssues.h"
 #include "Design/Fmt.h"
 #include "Support/ByteFormat.h"
 
@@ -65,23 +66,18 @@ QList<DoneRowContent::Copy> copies(const DoneRowState& state) {
     return copies;
 }
 
-}  // namespace
-
-ToldIssues toldIssues(const QList<Issue>& issues) {
-    constexpr int mostOfAKind = 3;
-    ToldIssues told;
-    QMap<QString, int> listed;
-    int more = 0;
+void listIssues(const QList<Issue>& issues, DoneRowContent& content) {
+    QList<Issue> serious;
     for (const Issue& issue : issues) {
-        if (issue.severity == Severity::info) continue;
-        if (issue.isOpen() || ++listed[issue.code] <= mostOfAKind)
-            told.issues << issue;
-        else
-            ++more;
+        if (issue.isOpen()) content.needsAttention = true;
+        if (issue.severity != Severity::info) serious << issue;
     }
-    if (more > 0) told.more = ui(u"und %1 weitere"_s, u"and %1 more"_s, more);
-    return told;
+    const ListedIssues listed(serious, 3);
+    content.issues = listed.issues;
+    content.moreIssues = listed.more;
 }
+
+}  // namespace
 
 DoneRowContent doneRow(const DoneRowState& state) {
     const CardRecord& record = state.record;
@@ -110,13 +106,10 @@ DoneRowContent doneRow(const DoneRowState& state) {
     content.canRemove =
         record.status != CardStatus::verified && !record.jobIDs.isEmpty() && state.isCardInserted;
     content.reason = reasonNotToFormat(record, state.state);
-    const ToldIssues told = toldIssues(record.issues);
-    content.issues = told.issues;
-    content.moreIssues = told.more;
+    listIssues(record.issues, content);
     // “Backed up” alone would hide that there is only one copy.
-    content.needsAttention = state.state.kind == CardVisualState::error ||
-                             state.state.kind == CardVisualState::warning ||
-                             std::ranges::any_of(record.issues, &Issue::isOpen);
+    if (state.state.kind == CardVisualState::error || state.state.kind == CardVisualState::warning)
+        content.needsAttention = true;
     return content;
 }
 

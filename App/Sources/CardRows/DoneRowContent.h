@@ -56,14 +56,6 @@ struct DoneRowContent {
 };
 DoneRowContent doneRow(const DoneRowState& state);
 
-// The problems of a card that are told. One that was pulled leaves one for each of its files, and the other
-// cards have to stay in sight. What waits for an answer is always there.
-struct ToldIssues {
-    QList<Issue> issues;
-    QString more;  // "and 597 more"
-};
-ToldIssues toldIssues(const QList<Issue>& issues);
-
 // What is asked before an interrupted copy is removed.
 QString removalTitle(const QString& roll);
 QString removalMessage(const PartialCopyCleaner::Plan& plan);

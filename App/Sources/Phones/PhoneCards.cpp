@@ -1,7 +1,7 @@
 #include "Phones/PhoneCards.h"
 
-#include "CardRows/DoneRowContent.h"
 #include "Components/KnownBackupNote.h"
+#include "Components/ListedIssues.h"
 #include "Support/Paths.h"
 
 namespace {
@@ -25,9 +25,13 @@ std::optional<QString> unlessEmpty(const QString& text) {
 }
 
 QStringList messages(const QList<Issue>& issues, const std::function<bool(Severity)>& wanted) {
-    QStringList texts;
+    QList<Issue> found;
     for (const Issue& issue : issues)
-        if (wanted(issue.severity)) texts << RL(issue.message);
+        if (wanted(issue.severity)) found << issue;
+    const ListedIssues listed(found, 3);
+    QStringList texts;
+    for (const Issue& issue : listed.issues) texts << RL(issue.message);
+    if (!listed.more.isEmpty()) texts << listed.more;
     return texts;
 }
 
@@ -125,13 +129,11 @@ void describeProblems(const CardState& card, const PhoneCards::Standing* standin
                                 : card.result           ? card.result->issues
                                 : card.prepared         ? card.prepared->preflight.issues
                                                         : QList<Issue>();
-    const ToldIssues told = toldIssues(issues);
-    job.warnings = messages(told.issues, [](Severity severity) { return severity == Severity::warning; });
-    job.errors = messages(told.issues, [](Severity severity) { return severity == Severity::error; });
+    job.warnings = messages(issues, [](Severity severity) { return severity == Severity::warning; });
+    job.errors = messages(issues, [](Severity severity) { return severity == Severity::error; });
     const auto add = [&](const QString& text, QStringList& texts) {
         if (!text.isEmpty() && !job.errors.contains(text) && !job.warnings.contains(text)) texts << text;
     };
-    add(told.more, job.errors.isEmpty() ? job.warnings : job.errors);
     if (card.message && card.stage == PipelineStage::failed) add(RL(*card.message), job.errors);
     if (!standing || job.safeToFormat) return;
     const auto kind = standing->state.kind;
