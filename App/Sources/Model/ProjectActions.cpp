@@ -50,8 +50,9 @@ void ProjectActions::planAgain() {
     const QList<CardItemPtr> items = controller.items();
     for (const CardItemPtr& item : items) {
         const CardState& card = item->state();
-        const bool isBeingPrepared = card.stage == PipelineStage::detected;
-        if (waits(card) || couldNotBePrepared(card) || isBeingPrepared) controller.prepare(item);
+        const bool isNotCopied =
+            card.stage == PipelineStage::waiting || card.stage == PipelineStage::detected;
+        if (isNotCopied || couldNotBePrepared(card)) controller.prepare(item);
     }
 }
 
@@ -102,7 +103,9 @@ void ProjectActions::archive(const QUuid& project, bool archived) {
 }
 
 void ProjectActions::remove(const QUuid& project) {
-    changeList([&](ProjectStore& projects) { projects.remove(project); });
+    controller.context()->projects->remove(project);
+    noteChange();
+    planAgain();  // also cards that were started for it
 }
 
 // Another project may be the active one afterwards, or none: cards that wait must not go to the old one.

@@ -156,9 +156,7 @@ void DestinationsSection::openOffers() {
     auto* menu = new QMenu(this);
     for (const auto& offer : std::as_const(offers))
         menu->addAction(QString(offer.text).replace(u'&', u"&&"_s), this, [this, volume = offer.volume] {
-            emit edited([volume](Project& project) {
-                project.destinations << AutoDestinations::destinationOn(volume);
-            });
+            emit edited([volume](Project& project) { AutoDestinations::add(volume, project); });
         });
     add->popUp(menu);
 }

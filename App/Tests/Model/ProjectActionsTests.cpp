@@ -48,6 +48,23 @@ TEST(ProjectActions, ACardThatWaitsFollowsTheProjectThatCardsGoTo) {
     EXPECT_EQ(projects.active()->id, next);
 }
 
+TEST(ProjectActions, ACardThatWasStartedForADeletedProjectGoesToTheNextOne) {
+    TestQueue queue;
+    ProjectActions projects(queue.controller);
+    const CardItemPtr running = queue.add({.name = "A001"}), queued = queue.add({.name = "A002"});
+    queue.controller.startNow(running);
+    queue.controller.startNow(queued);
+    const QUuid next = queue.context->projects->newProject("Next").id;
+    projects.setActive(next);
+    EXPECT_EQ(queued->state().prepared->projectID, queue.project.id);
+    EXPECT_EQ(queue.preparations(queued), 1);
+    projects.remove(queue.project.id);
+    EXPECT_EQ(queue.settled(queued)->state().prepared->projectID, next);
+    EXPECT_TRUE(queued->state().queued);
+    queue.finish(running, CardStatus::verified);
+    queue.finish(queued, CardStatus::verified);
+}
+
 TEST(ProjectActions, ANewProjectTakesNoDrivesOver) {
     TestQueue queue;
     queue.context->projects->mutate(queue.project.id, [](Project& project) {

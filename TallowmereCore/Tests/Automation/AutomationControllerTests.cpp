@@ -4,6 +4,7 @@
 
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
+#include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
 
 namespace {
@@ -143,6 +144,8 @@ TEST(AutomationController, KeepsCardsApart) {
     EXPECT_EQ(queue.overrides(other).reservedFolders->size(), 2);
     queue.controller.cancel(first, false);
     queue.controller.remove(second);
+    EXPECT_EQ(second->state().stage, Stage::cancelled);  // nobody may think that it was copied
+    EXPECT_TRUE(queue.controller.item(second->id()));
     const auto last = queue.add({.name = u"A004"_s});
     EXPECT_EQ(queue.overrides(last).reservedRolls, QList<QString>{u"A003"_s});
 }
@@ -254,6 +257,32 @@ TEST(AutomationController, GoesOnByItselfOnceWhenADriveDroppedOut) {
     EXPECT_FALSE(stopped->state().message);
 }
 
+TEST(AutomationController, LeavesAStartedCardInItsProject) {
+    TestQueue queue;
+    const Issue away(Severity::error, u"dest-offline"_s, text("Weg", "Away"));
+    const auto dropped = queue.add({.name = u"A001"_s}), queued = queue.add({.name = u"B001"_s});
+    queue.controller.startNow(dropped);
+    queue.controller.startNow(queued);
+
+    // Meanwhile the next production is set up, with a drive of its own.
+    VolumeInfo drive = queue.drive;
+    drive.uuid = u"NEXT"_s;
+    drive.mountPath = queue.folder.path(u"next"_s);
+    queue.volumes->set(drive);
+    Project next(u"Next"_s);
+    next.destinations = {{.volumeUUID = *drive.uuid}};
+    queue.context->projects->add(next, true);
+    queue.controller.chooseDestinations();
+    ASSERT_TRUE(happens([&] { return queue.preparations(queued) == 2; }));
+    EXPECT_EQ(queue.settled(queued)->state().prepared->projectID, queue.project.id);
+
+    queue.finish(dropped, CardStatus::partial, {away});
+    queue.finish(queued, CardStatus::verified);
+    ASSERT_TRUE(happens([&] { return queue.isCopying(dropped); }));
+    EXPECT_EQ(dropped->state().prepared->projectID, queue.project.id);
+    queue.finish(dropped, CardStatus::verified);
+}
+
 TEST(AutomationController, SaysSafeOnlyWhenEveryCardIs) {
     TestQueue queue;
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle);
@@ -294,6 +323,37 @@ TEST(AutomationController, HearsOfDamageToTheBackupOfAWaitingCard) {
     queue.context->history->upsert(before);
     queue.controller.recheckBackups(0);
     EXPECT_TRUE(happens([&] { return card->state().backup->dataMissing(); }));
+}
+
+TEST(AutomationController, ALostCopyDoesNotComeBackBecauseItsDriveLeaves) {
+    TestQueue queue;
+    FakeDisks disks;
+    disks.add({.name = u"sdb1"_s, .volumeUUID = queue.drive.uuid, .mountPath = queue.drive.mountPath});
+    CardRecord record = safeRecord(queue, queue.drive.uuid);  // whose files were deleted
+    record.copies[1].pathInVolume = QString();
+    queue.context->history->upsert(record);
+    const auto isMissing = [&] { return queue.controller.recordChecks().value(record.id).dataMissing(); };
+    queue.controller.recheckBackups(0);
+    ASSERT_TRUE(happens(isMissing));
+    // Only the other one is connected.
+    queue.volumes->remove(queue.drive.mountPath);
+    const QString other = queue.folder.path(u"other"_s);
+    TestFiles::make(other, {{u"clip"_s, 1000}});
+    queue.volumes->set({.mountPath = other, .name = u"FILM_B"_s, .uuid = u"AWAY"_s});
+    queue.controller.recheckBackups(0);
+    ASSERT_TRUE(happens(
+        [&] { return !queue.controller.recordChecks().value(record.id).completeVolumes().isEmpty(); }));
+    EXPECT_TRUE(isMissing());
+}
+
+TEST(AutomationController, TellsWhatDoesNotAnswer) {
+    FakeDisks disks;
+    TestQueue queue;
+    queue.controller.start(false);
+    disks.add({.name = u"sdc1"_s, .volumeName = u"SLOW"_s, .mountPath = u"/media/SLOW"_s});
+    EXPECT_TRUE(happens([&] { return queue.controller.silentDisks() == QStringList{u"SLOW"_s}; }));
+    disks.remove(u"sdc1"_s);
+    EXPECT_TRUE(happens([&] { return queue.controller.silentDisks().isEmpty(); }));
 }
 
 TEST(AutomationController, CopiesAKnownCardOnlyWhenAsked) {

@@ -34,6 +34,12 @@ ProjectDestination AutoDestinations::destinationOn(const VolumeInfo& volume) {
     return destination;
 }
 
+void AutoDestinations::add(const VolumeInfo& volume, Project& project) {
+    const auto& drives = project.destinations;
+    if (std::ranges::find(drives, volume.uuid, &ProjectDestination::volumeUUID) == drives.end())
+        project.destinations << destinationOn(volume);
+}
+
 bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts& facts, const QUuid& id,
                               quint64 need) {
     const GlobalSettings global = context.global();

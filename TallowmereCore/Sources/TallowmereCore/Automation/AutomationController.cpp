@@ -107,6 +107,10 @@ const QMap<QString, QString>& AutomationController::heldBack() const {
     return d->arrival.heldBackDisks;
 }
 
+QStringList AutomationController::silentDisks() const {
+    return d->arrival.silentDisks();
+}
+
 const std::optional<LText>& AutomationController::destinationNote() const {
     return d->drives.note();
 }
@@ -200,7 +204,9 @@ void AutomationController::setDataLossAccepted(bool accepted) {
 }
 
 void AutomationController::prepare(const CardItemPtr& card) {
-    if (!card->state().queued) d->preparation.prepare(card);
+    const CardState& state = card->state();
+    const bool hasProject = state.prepared && context()->projects->project(state.prepared->projectID);
+    if (!state.queued || !hasProject) d->preparation.prepare(card);
 }
 
 void AutomationController::startNow(const CardItemPtr& card) {
@@ -235,6 +241,10 @@ void AutomationController::setOptions(const CardItemPtr& card,
 
 void AutomationController::copyAnyway(const CardItemPtr& card) {
     d->preparation.copyAnyway(card);
+}
+
+bool AutomationController::isThere(const CardItemPtr& card) const {
+    return d->retries.isThere(card);
 }
 
 bool AutomationController::canRetry(const CardItemPtr& card) const {
@@ -273,8 +283,8 @@ void AutomationController::skipAnalysis(const CardItemPtr& card) {
 void AutomationController::remove(const CardItemPtr& card) {
     if (card->state().isRunning()) return;
     d->preparation.cancel(card);
-    if (!mayHoldMoreThanItsBackup(card->state())) return d->board.remove(card);
-    // It is only put out of sight, so that the backup does not look like all that the card holds.
+    if (card->state().result) return d->board.remove(card);
+    // It was not copied, and the end of the day must not forget that: it is only put out of sight.
     d->board.change(card, [](CardState& state) { state.stage = PipelineStage::cancelled; });
 }
 

@@ -52,7 +52,7 @@ LText CardPreparation::dataLossNote() {
 
 void CardPreparation::prepare(const CardItemPtr& card) {
     if (card->state().isRunning()) return;
-    const auto project = board.context->projects->active();
+    const auto project = projectOf(card);
     if (!project) {
         fail(card, text("Kein Projekt angelegt. Bitte zuerst ein Projekt mit zwei Zielplatten anlegen.",
                         "No project. Create a project with two destinations first."));
@@ -103,6 +103,16 @@ void CardPreparation::prepare(const CardItemPtr& card) {
                     finish(card, outcome);
             });
         });
+}
+
+// A card that was started stays in the project that it was started for, also when it goes on after a drive
+// was away. All others go to the active one.
+std::optional<Project> CardPreparation::projectOf(const CardItemPtr& card) const {
+    const ProjectStore& projects = *board.context->projects;
+    const CardState& state = card->state();
+    const bool isStarted = state.queued || board.notes(card).startWhenReady;
+    const auto own = isStarted && state.prepared ? projects.project(state.prepared->projectID) : std::nullopt;
+    return own ? own : projects.active();
 }
 
 void CardPreparation::cancel(const CardItemPtr& card) {

@@ -42,6 +42,7 @@ private:
         bool projectChanged = false;
     };
 
+    std::optional<Project> projectOf(const CardItemPtr& card) const;
     void stop(const CardItemPtr& card);
     static PlanOverrides withReserved(PlanOverrides overrides, const PlannedCards& planned,
                                       const QUuid& project);

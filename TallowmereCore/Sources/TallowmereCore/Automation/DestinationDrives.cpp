@@ -87,11 +87,7 @@ void DestinationDrives::use(const VolumeInfo& volume) {
                 volume.name);
             return outcome;
         }
-        context->projects->mutate(id, [&](Project& stored) {
-            for (const ProjectDestination& drive : std::as_const(stored.destinations))
-                if (drive.volumeUUID == volume.uuid) return;
-            stored.destinations << AutoDestinations::destinationOn(volume);
-        });
+        context->projects->mutate(id, [&](Project& stored) { AutoDestinations::add(volume, stored); });
         AutoDestinations::assign(*context, *facts, id, 0);
         outcome.hasChanged = true;
         if (const auto project = context->projects->project(id))
