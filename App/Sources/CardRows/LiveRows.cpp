@@ -43,9 +43,7 @@ CardRow* liveCardRow(AppModel& model, const CardItemPtr& card) {
     QObject::connect(row, &CardRow::optionsEdited, row,
                      [&queue, card](const OptionsEdit& edit) { queue.setOptions(card, edit); });
     QObject::connect(row, &CardRow::cameraNamed, row, [&model, card](const QString& name) {
-        if (!card->state().prepared) return;
-        const CardPlan& plan = card->state().prepared->plan;
-        model.context->history->setCameraName(name, plan.card.serial, plan.cardVolumeUUID);
+        if (card->state().prepared) model.projects.nameCamera(card->state().prepared->plan, name);
     });
 
     auto* redraw = new Redraw(row, [&model, card, row] { row->display(cardRow(model, card->state())); });

@@ -13,7 +13,7 @@ bool couldNotBePrepared(const CardState& card) {
     return card.stage == PipelineStage::failed && !card.result;
 }
 
-// A camera that is known by its serial number keeps its name in all projects.
+// A camera that is known by its serial number brings its name along into other projects.
 void rememberCameraNames(History& history, const Project& before, const Project& now) {
     for (const CameraEntry& camera : now.cameras) {
         const auto old = std::ranges::find(before.cameras, camera.id, &CameraEntry::id);
@@ -90,6 +90,18 @@ void ProjectActions::edit(const QUuid& id, const std::function<void(Project&)>& 
     noteChange();
     const auto current = active();
     if (current && current->id == id) planAgain();
+}
+
+void ProjectActions::nameCamera(const CardPlan& plan, const QString& name) {
+    const ContextPtr& context = controller.context();
+    const auto& serial = plan.card.serial;
+    context->history->setCameraName(name, serial, plan.cardVolumeUUID);
+    if (!serial || Text::trimmed(name).isEmpty()) return;
+    context->projects->mutate(plan.projectID, [&](Project& project) {
+        for (CameraEntry& camera : project.cameras)
+            if (camera.serial && Text::equal(*camera.serial, *serial)) camera.name = name;
+    });
+    noteChange();
 }
 
 void ProjectActions::duplicate(const Project& project) {

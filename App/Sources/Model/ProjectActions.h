@@ -17,6 +17,8 @@ public:
 
     // What the user edited in a project, inside ProjectStore::mutate().
     void edit(const QUuid& project, const std::function<void(Project&)>& change);
+    // The camera that wrote a card; the project's editor shows the name too.
+    void nameCamera(const CardPlan& plan, const QString& name);
     void duplicate(const Project& project);
     void archive(const QUuid& project, bool archived);
     void remove(const QUuid& project);  // only its entry: nothing on the drives

@@ -30,23 +30,29 @@ QString previewDrive(const ProjectEditorState& state) {
 }
 
 QList<PreviewRow> previewRows(const ProjectEditorState& state) {
-    const TemplateValues video = exampleValues(state.project);
-    TemplateValues sound = video, photo = video, reports = video;
-    sound.roll = u"T001"_s;
-    sound.type = u"Ton"_s;
-    photo.roll = u"F001"_s;
-    photo.type = u"Foto"_s;
+    const Project& project = state.project;
+    const FolderTemplates& templates = project.templates;
+    const TemplateValues video = exampleValues(project);
+    // Such cards come from none of the project's cameras.
+    const auto of = [&](const QString& type, const QString& roll) {
+        TemplateValues values = video;
+        values.cam.clear();
+        values.type = values.camname = values.model = type;
+        values.roll = roll;
+        return values;
+    };
+    TemplateValues reports = video;
     reports.roll.clear();
 
     QList<PreviewRow> rows;
-    const auto add = [&](const QString& title, const QString& folders, const TemplateValues& values) {
-        const QStringList path = FolderTemplate::render(folders, values);
+    const auto add = [&](const QString& title, const QStringList& path) {
         if (!path.isEmpty()) rows.append({int(rows.size()), title, previewDrive(state), path});
     };
-    const FolderTemplates& templates = state.project.templates;
-    add(ui(u"Videokarte"_s, u"Video card"_s), templates.video, video);
-    add(ui(u"Tonkarte"_s, u"Sound card"_s), templates.audio, sound);
-    add(ui(u"Fotokarte"_s, u"Photo card"_s), templates.photo, photo);
-    add(ui(u"Berichte"_s, u"Reports"_s), templates.reports, reports);
+    add(ui(u"Videokarte"_s, u"Video card"_s), FolderTemplate::render(templates.video, video));
+    add(ui(u"Tonkarte"_s, u"Sound card"_s), FolderTemplate::render(templates.audio, of(u"Ton"_s, u"T001"_s)));
+    add(ui(u"Fotokarte"_s, u"Photo card"_s),
+        FolderTemplate::render(templates.photo, of(u"Foto"_s, u"F001"_s)));
+    add(ui(u"Berichte"_s, u"Reports"_s),
+        FolderTemplate::renderReports(templates.reports, reports, project.settings.language));
     return rows;
 }

@@ -9,7 +9,7 @@
 #include "Support/Paths.h"
 
 ProxySection::ProxySection()
-    : EditorSection(u"Proxys"_s),
+    : EditorSection(ui(u"Proxys"_s, u"Proxies"_s)),
       isOn(new Switch(
           ui(u"Nach jeder geprüften Karte Proxys erstellen"_s, u"Make proxies after every verified card"_s))),
       lut(new Label(DS::body, DS::textSecondary, Label::Fit::shortened)),

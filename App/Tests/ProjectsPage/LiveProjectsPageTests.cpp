@@ -91,6 +91,22 @@ TEST_F(LiveProjectsPageTests, SavesWhatWasEditedAndKeepsWhatWasLearned) {
     EXPECT_EQ(field(next, production)->text(), "Nordfilm");
 }
 
+TEST_F(LiveProjectsPageTests, ShowsTheNameThatACameraGotOnToday) {
+    AppModel model;
+    Project film("Film");
+    film.cameras = {{.letter = "A", .name = "A-Cam", .serial = "1"}, {.letter = "B", .name = "B-Cam"}};
+    model.context->projects->add(film, true);
+    CardPlan plan{.projectID = film.id};
+    plan.card.serial = "1";
+    model.projects.nameCamera(plan, "Crane");
+    model.projects.nameCamera(plan, "");
+    plan.card.serial.reset();
+    model.projects.nameCamera(plan, "Drone");
+    const QList<CameraEntry> cameras = model.context->projects->project(film.id)->cameras;
+    EXPECT_EQ(cameras[0].name, "Crane");
+    EXPECT_EQ(cameras[1].name, "B-Cam");
+}
+
 TEST_F(LiveProjectsPageTests, TellsWhetherATemplateWasWritten) {
     AppModel model;
     model.context->projects->add(Project("Film"), true);

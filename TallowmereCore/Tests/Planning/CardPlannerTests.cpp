@@ -134,6 +134,58 @@ TEST_F(CardPlannerTest, PlanningAgainChangesNothing) {
     EXPECT_EQ(project.cameras.size(), 2);
 }
 
+TEST_F(CardPlannerTest, RecognizesCamerasThatWereEnteredByHand) {
+    const CameraEntry a{.letter = "A", .name = "Hero", .model = "FX6"},
+        b{.letter = "B", .name = "Crane", .model = "FX6"};
+    struct Case {
+        QList<CameraEntry> entered;
+        const char* clip;
+        const char* name;
+        int recognized;  // of the cameras, or none
+    };
+    const Case cases[] = {
+        {{a, b}, "B001C001_260301AB", "Crane", 1},
+        {{a}, "C0001", "Hero", 0},
+        {{a, b}, "C0001", "C-Cam", -1},           // it can be either
+        {{a}, "B001C001_260301AB", "B-Cam", -1},  // a second one
+        {{{.letter = "A", .name = "Hero", .model = "Venice"}}, "A001C001_260301AB", "A-Cam", -1},
+        {{{.letter = "A", .name = "Hero"}}, "A001C001_260301AB", "Hero", 0},
+    };
+    history.setCameraName("In another project", "7", std::nullopt);
+    for (const Case& test : cases) {
+        const TemporaryFolder card;
+        CameraFiles::makeSonyClip(card.path(), test.clip, {.serial = "5"});
+        project.cameras = test.entered;
+        const Project before = project;
+        const auto plan = [&] {
+            return CardPlanner(clock).plan(card.path(), std::nullopt, FileScanner().scan(card.path()),
+                                           project, history, {}, {});
+        };
+        EXPECT_EQ(plan().cameraName, test.name);
+        EXPECT_EQ(plan().cameraName, test.name);
+        const bool isNew = test.recognized < 0;
+        ASSERT_EQ(project.cameras.size(), test.entered.size() + isNew) << test.name;
+        const CameraEntry& camera = isNew ? project.cameras.last() : project.cameras[test.recognized];
+        EXPECT_EQ(camera.serial, "5");
+        EXPECT_EQ(camera.model, "FX6");
+
+        // The name was changed meanwhile.
+        Project stored = before;
+        stored.cameras[0].name = "Renamed";
+        for (int i = 0; i < 2; ++i) CardPlanner::carryOver(before, project, stored);
+        EXPECT_EQ(stored.cameras[0].name, "Renamed");
+        stored.cameras[0].name = project.cameras[0].name;
+        EXPECT_EQ(stored.cameras, project.cameras);
+    }
+
+    // The project's own name counts; a camera that is new here brings its name along.
+    project.cameras = {a};
+    shoot("A001C001_260301AB", "7");
+    EXPECT_EQ(plan().cameraName, "Hero");
+    project.cameras.clear();
+    EXPECT_EQ(plan().cameraName, "In another project");
+}
+
 TEST_F(CardPlannerTest, FollowsTheUser) {
     make({"CONTENTS/CLIPS001/a.mp4"});
     overrides = {.cameraName = "Drohne", .letter = "b", .roll = "R/7", .dayNumber = 7, .day = "2026-02-28"};

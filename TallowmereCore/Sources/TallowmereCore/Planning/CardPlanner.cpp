@@ -5,6 +5,7 @@
 #include "Planning/RollFolder.h"
 #include "Planning/TargetCheck.h"
 #include "Platform/Mounts.h"
+#include "Projects/Catalog.h"
 #include "Projects/FolderTemplate.h"
 #include "Scan/Fingerprint.h"
 #include "Support/Numbers.h"
@@ -31,11 +32,31 @@ QString modelName(const CardInfo& card) {
     return card.family == CardFamily::unknown ? QString() : displayName(card.family);
 }
 
+// Whether a camera that somebody entered in the project can have written the card. Many cards name only the
+// maker.
+bool fits(const CameraEntry& camera, const CardInfo& card) {
+    const QString model = modelName(card), family = displayName(card.family);
+    if (camera.model.isEmpty() || camera.model == model) return true;
+    const auto maker = Catalog::makerOfCamera(camera.model);
+    return model == family && maker && family.startsWith(*maker);
+}
+
+// The project's camera that wrote the card. One that was entered by hand has no serial number yet.
 std::optional<CameraEntry> knownCamera(const Project& project, const CardInfo& card) {
-    if (card.serial) return project.camera(card.serial);
-    for (const CameraEntry& camera : project.cameras)
-        if (card.model && !camera.serial && camera.model == card.model) return camera;
-    return std::nullopt;
+    if (const auto known = project.camera(card.serial)) return known;
+    QList<CameraEntry> entered = project.cameras;
+    entered.removeIf([&](const CameraEntry& camera) { return camera.serial || !fits(camera, card); });
+    const bool isVideo = card.kind == CardKind::video;
+    for (const CameraEntry& camera : std::as_const(entered)) {
+        const bool hasLetter =
+            card.letterFromNames && camera.letter.compare(*card.letterFromNames, Qt::CaseInsensitive) == 0;
+        if (isVideo && hasLetter) return camera;
+    }
+    for (const CameraEntry& camera : std::as_const(entered))
+        if (!card.serial && card.model && camera.model == card.model) return camera;
+    // Of two cameras of one model, nobody could tell which it is.
+    const bool isClear = isVideo && !card.letterFromNames && entered.size() == 1;
+    return isClear && !entered.first().model.isEmpty() ? std::optional(entered.first()) : std::nullopt;
 }
 
 // Whether the project has the camera already. Many cards name no serial.
@@ -44,6 +65,13 @@ bool hasCamera(const Project& project, const CameraEntry& camera) {
     return std::ranges::any_of(project.cameras, [&](const CameraEntry& other) {
         return !other.serial && other.letter == camera.letter && other.model == camera.model;
     });
+}
+
+// What the card tells about a camera that was entered by hand.
+void recognize(CameraEntry& entered, const CameraEntry& learned) {
+    if (entered.serial || !learned.serial) return;
+    entered.serial = learned.serial;
+    if (entered.model.isEmpty()) entered.model = learned.model;
 }
 
 QString freeLetter(const Project& project, const QList<CardRecord>& cards) {
@@ -150,6 +178,8 @@ void CardPlanner::planCamera(CardPlan& plan, const Earlier& earlier, Project& pr
     };
     const std::optional<QString> names[] = {
         given(overrides.cameraName),
+        // As the project's editor shows it. The history knows what it was called in other projects.
+        camera && card.serial && !earlier ? given(camera->name) : std::nullopt,
         named(known.cameraNamesBySerial, card.serial),
         named(known.cameraNamesByCard, plan.cardVolumeUUID),
         earlier ? std::optional(earlier->cameraName) : std::nullopt,
@@ -178,8 +208,10 @@ void CardPlanner::planCamera(CardPlan& plan, const Earlier& earlier, Project& pr
 
     const CameraEntry learned{
         .letter = plan.letter, .name = plan.cameraName, .model = plan.model, .serial = card.serial};
-    if (!plan.unknownCamera && !camera && !earlier && !hasCamera(project, learned))
-        project.cameras << learned;
+    if (plan.unknownCamera || earlier) return;
+    if (!camera && !hasCamera(project, learned)) project.cameras << learned;
+    for (CameraEntry& entry : project.cameras)
+        if (camera && entry.id == camera->id) recognize(entry, learned);
 }
 
 void CardPlanner::planRoll(CardPlan& plan, const Earlier& earlier, const History& history,
@@ -198,6 +230,7 @@ void CardPlanner::planRoll(CardPlan& plan, const Earlier& earlier, const History
 void CardPlanner::planFolders(CardPlan& plan, const Project& project, const QList<QString>& destinationRoots,
                               const PlanOverrides& overrides) const {
     const CardKind kind = plan.card.kind;
+    const auto camera = kind == CardKind::video ? knownCamera(project, plan.card) : std::nullopt;
     const TemplateValues values{.project = project.name,
                                 .production = project.production,
                                 .day = u"%1"_s.arg(plan.dayNumber, 2, 10, QLatin1Char('0')),
@@ -205,7 +238,7 @@ void CardPlanner::planFolders(CardPlan& plan, const Project& project, const QLis
                                 .dateString = {},
                                 .cam = kind == CardKind::video ? plan.letter : QString(),
                                 .camname = plan.cameraName,
-                                .model = plan.model,
+                                .model = camera && !camera->model.isEmpty() ? camera->model : plan.model,
                                 .roll = plan.roll,
                                 .cardname = plan.cardName,
                                 .type = label(kind).de,
@@ -226,10 +259,8 @@ void CardPlanner::planFolders(CardPlan& plan, const Project& project, const QLis
     plan.resumed = decided.resumed;
     plan.issues << decided.issues;
 
-    plan.reportComponents = FolderTemplate::render(project.templates.reports, values);
-    if (!plan.reportComponents.isEmpty() &&
-        FolderTemplates::reportFolderNames().contains(plan.reportComponents.last()))
-        plan.reportComponents.last() = FolderTemplates::reportFolderName(project.settings.language);
+    plan.reportComponents =
+        FolderTemplate::renderReports(project.templates.reports, values, project.settings.language);
     for (const QString& extra : project.templates.extra) {
         const QList<QString> components = FolderTemplate::render(extra, values);
         if (!components.isEmpty()) plan.extraFolders << components;
@@ -243,6 +274,9 @@ void CardPlanner::carryOver(const Project& before, const Project& planned, Proje
     for (auto day = planned.dayNumbers.begin(); day != planned.dayNumbers.end(); ++day)
         if (!before.dayNumbers.contains(day.key()) && !stored.dayNumbers.contains(day.key()))
             stored.dayNumbers.insert(day.key(), *day);
+    for (const CameraEntry& camera : planned.cameras)
+        for (CameraEntry& entry : stored.cameras)
+            if (entry.id == camera.id) recognize(entry, camera);
     for (const CameraEntry& camera : planned.cameras)
         if (!hasCamera(before, camera) && !hasCamera(stored, camera)) stored.cameras << camera;
 }

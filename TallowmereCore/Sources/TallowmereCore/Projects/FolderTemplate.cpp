@@ -147,6 +147,14 @@ QList<QString> FolderTemplate::render(const QString& folderTemplate, const Templ
     return names;
 }
 
+QList<QString> FolderTemplate::renderReports(const QString& folderTemplate, const TemplateValues& values,
+                                             ReportLanguage language) {
+    QList<QString> names = render(folderTemplate, values);
+    if (!names.isEmpty() && FolderTemplates::reportFolderNames().contains(names.last()))
+        names.last() = FolderTemplates::reportFolderName(language);
+    return names;
+}
+
 QString FolderTemplate::path(const QString& folderTemplate, const TemplateValues& values) {
     return render(folderTemplate, values).join(u'/');
 }

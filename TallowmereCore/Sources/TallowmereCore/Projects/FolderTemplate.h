@@ -22,6 +22,9 @@ const QList<QString>& placeholders();
 // The folder names, top level first. Levels without any text disappear.
 QList<QString> render(const QString& folderTemplate, const TemplateValues& values);
 QString path(const QString& folderTemplate, const TemplateValues& values);  // joined with "/"
+// The reports' own folder is named in the language of the reports.
+QList<QString> renderReports(const QString& folderTemplate, const TemplateValues& values,
+                             ReportLanguage language);
 
 // One name that every supported file system takes as a folder or file name. May be empty.
 QString sanitize(const QString& name);
