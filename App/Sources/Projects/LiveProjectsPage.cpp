@@ -23,8 +23,8 @@ LiveProjectsPage::LiveProjectsPage(AppModel& model)
             this->model.projects.setActive(project->id);
     });
     connect(this, &ProjectsPage::newProjectRequested, this, [this] {
-        askForNewProject(this->model, window(),
-                         [this](const QUuid& project) { this->model.projects.draft.select(project); });
+        ProjectDraft& draft = this->model.projects.draft;
+        askForNewProject(this->model, window(), [&draft](const QUuid& project) { draft.select(project); });
     });
 }
 
