@@ -41,7 +41,8 @@ public:
         constexpr int looks = 100;
         const auto start = std::chrono::steady_clock::now();
         for (int look = 0; look < looks; ++look) {
-            // Once a second something changes besides the progress.
+            // The copy gets on, and once a second something else changes as well.
+            model.controller.setOptions(model.controller.items().first(), [](PipelineOptions&) {});
             if (look % 4 == 0) model.context->history->update([](HistoryData&) {});
             state.now();
         }

@@ -33,6 +33,9 @@ QWidget* page(const CheckSectionState& state, const ThirdCopyContent& third = {}
     page->check->display(checkSection(state));
     page->third->display(third);
     page->archive->display(archive);
+    QList<TestedDevice> devices;
+    for (const VolumeInfo& drive : state.drives) devices.append({{drive, DeviceTest::Kind::drive, true}});
+    page->deviceTest->display(deviceTest({.devices = devices}));
     return page;
 }
 

@@ -101,7 +101,7 @@ QWidget* locked() {
     state.reach = CardRecords::Reach{.report = true};
     QWidget* widget = inspector(state);
     static_cast<RecordInspector*>(widget)->noteUnlock(
-        ui(u"Bitte die Karte %1 einstecken."_s, u"Please insert card %1."_s, u"A004"_s));
+        state.record.id, ui(u"Bitte die Karte %1 einstecken."_s, u"Please insert card %1."_s, u"A004"_s));
     return widget;
 }
 

@@ -44,7 +44,7 @@ TodayContent content(const std::optional<Project>& project, const QList<CardReco
     return content;
 }
 
-QWidget* page(const TodayContent& content) {
+TodayPage* page(const TodayContent& content) {
     auto* page = new TodayPage;
     page->display(content);
     return page;
@@ -67,7 +67,10 @@ QWidget* withoutDrives() {
 QWidget* beforeTheFirstCard() {
     TodayContent ready = content(production());
     ready.empty = emptyToday(production());
-    return page(ready);
+    TodayPage* page = ::page(ready);
+    const TestedDevice drive{{SampleCards::drives().first(), DeviceTest::Kind::drive, true}};
+    page->deviceTest->display(deviceTest({.devices = {drive}, .onToday = true}));
+    return page;
 }
 
 QWidget* afternoon() {

@@ -8,6 +8,7 @@
 // What the user can tell the queue to do with a card.
 enum class CardCommand {
     hold,        // the countdown
+    testFirst,   // readers and drives
     leaveOut,    // the card is not copied
     copyAnyway,  // although there are copies, or nobody knows yet
     start,

@@ -16,6 +16,7 @@ CardRow::CardRow()
       existingFolder(new ExistingFolderChoiceView),
       countdown(new QWidget),
       countdownText(new Label(DS::data)),
+      testFirst(new Button(ui(u"Erst alles testen"_s, u"Test everything first"_s), Button::Kind::link)),
       details(new QWidget),
       detailPanel(new CardDetailPanel),
       actions(new QWidget),
@@ -55,6 +56,8 @@ QWidget* CardRow::makeCountdown() {
     auto* hold = new Button(ui(u"Anhalten"_s, u"Hold"_s), Button::Kind::link);
     connect(hold, &QPushButton::clicked, this, [this] { emit commanded(CardCommand::hold); });
     row->addWidget(hold);
+    connect(testFirst, &QPushButton::clicked, this, [this] { emit commanded(CardCommand::testFirst); });
+    row->addWidget(testFirst);
     row->addStretch();
     return countdown;
 }
@@ -100,6 +103,7 @@ void CardRow::display(const CardRowContent& content) {
     if (content.existingFolder) existingFolder->display(*content.existingFolder);
     existingFolder->setVisible(content.existingFolder.has_value());
     countdownText->display(content.countdown);
+    testFirst->setEnabled(content.canTest);
     countdown->setVisible(!content.countdown.isEmpty());
     // Closed details are not built: a damaged card has hundreds of notices.
     if (isExpanded && content.details) detailPanel->display(*content.details);

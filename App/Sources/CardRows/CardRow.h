@@ -40,6 +40,7 @@ private:
     ExistingFolderChoiceView* existingFolder;
     QWidget* countdown;
     Label* countdownText;
+    Button* testFirst;
     QWidget* details;
     CardDetailPanel* detailPanel;
     QWidget* actions;

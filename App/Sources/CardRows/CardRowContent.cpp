@@ -40,6 +40,7 @@ CardRowContent cardRow(const CardRowState& state) {
     content.existingFolder = existingFolder(card);
     if (card.countdown && card.stage == PipelineStage::waiting)
         content.countdown = ui(u"Kopie startet in %1 s"_s, u"Copy starts in %1 s"_s, *card.countdown);
+    content.canTest = state.canTest;
     content.buttons = cardButtons(card);
     return content;
 }

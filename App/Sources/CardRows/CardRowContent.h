@@ -13,6 +13,7 @@ struct CardRowState {
     QList<VolumeInfo> volumes;  // those that are mounted
     GlobalSettings global;
     QStringList lockTestedModels;  // cameras on which the card lock is known to work
+    bool canTest = false;          // readers and drives, right now
     Date now = currentDate();
 };
 
@@ -32,6 +33,7 @@ struct CardRowContent {
     std::optional<ExistingCopiesContent> existingCopies;
     std::optional<ExistingFolderContent> existingFolder;
     QString countdown;
+    bool canTest = false;
     std::optional<CardDetails> details;  // for when they are open
     QList<CardButton> buttons;
 };

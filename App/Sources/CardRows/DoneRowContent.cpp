@@ -5,6 +5,7 @@
 
 #include "ClipNotes/ClipNotes.h"
 #include "Components/CardIdentity.h"
+#include "Components/ListedIssues.h"
 #include "Design/Fmt.h"
 #include "Support/ByteFormat.h"
 
@@ -65,21 +66,15 @@ QList<DoneRowContent::Copy> copies(const DoneRowState& state) {
     return copies;
 }
 
-// A card that was pulled leaves an issue for each of its files, and the other cards have to stay in sight.
-// What waits for an answer is always there.
 void listIssues(const QList<Issue>& issues, DoneRowContent& content) {
-    constexpr int mostOfAKind = 3;
-    QMap<QString, int> listed;
-    int more = 0;
+    QList<Issue> serious;
     for (const Issue& issue : issues) {
         if (issue.isOpen()) content.needsAttention = true;
-        if (issue.severity == Severity::info) continue;
-        if (issue.isOpen() || ++listed[issue.code] <= mostOfAKind)
-            content.issues << issue;
-        else
-            ++more;
+        if (issue.severity != Severity::info) serious << issue;
     }
-    if (more > 0) content.moreIssues = ui(u"und %1 weitere"_s, u"and %1 more"_s, more);
+    const ListedIssues listed(serious, 3);
+    content.issues = listed.issues;
+    content.moreIssues = listed.more;
 }
 
 }  // namespace

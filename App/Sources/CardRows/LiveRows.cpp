@@ -11,16 +11,19 @@ CardRowContent cardRow(const AppModel& model, const CardState& card) {
     return cardRow({.card = card,
                     .volumes = model.drives.volumes(),
                     .global = model.settings.global(),
-                    .lockTestedModels = LockModels::tested()});
+                    .lockTestedModels = LockModels::tested(),
+                    .canTest = !model.deviceTest.isBlocked()});
 }
 
 CardRow* liveCardRow(AppModel& model, const CardItemPtr& card) {
     auto* row = new CardRow;
     AutomationController& queue = model.controller;
-    QObject::connect(row, &CardRow::commanded, row, [&queue, card](CardCommand command) {
+    QObject::connect(row, &CardRow::commanded, row, [&model, &queue, card](CardCommand command) {
         switch (command) {
             case CardCommand::hold:
                 return queue.stopCountdown(card);
+            case CardCommand::testFirst:
+                return model.deviceTest.start();
             case CardCommand::leaveOut:
                 return queue.cancel(card, false);
             case CardCommand::copyAnyway:

@@ -24,7 +24,7 @@ ClipNotesEditor::ClipNotesEditor(bool startsOpen, Button::Kind kind)
     rows->setSpacing(4);
     inContent->addLayout(rows);
     inContent->addWidget(saveButton, 0, Qt::AlignRight);
-    saveButton->setShortcut(Qt::CTRL | Qt::Key_S);
+    saveButton->setKeys(Qt::CTRL | Qt::Key_S);
     connect(saveButton, &QPushButton::clicked, this, &ClipNotesEditor::save);
     connect(heading, &QPushButton::clicked, this, [this] {
         isOpen = !isOpen;
@@ -43,7 +43,7 @@ ClipNoteRow* ClipNotesEditor::makeRow() {
 }
 
 void ClipNotesEditor::display(const CardRecord& record) {
-    if (card != record.id) notes = ClipNotes(record);
+    if (card != record.id || !notes.isEdited()) notes = ClipNotes(record);
     card = record.id;
     clips = ClipNotes::clips(record);
     draw();
@@ -58,6 +58,10 @@ void ClipNotesEditor::draw() {
     QList<ClipNoteLine> lines;
     for (const QString& clip : clips) lines << ClipNoteLine{clip, notes.of(clip)};
     rowList.display(lines);
+}
+
+void ClipNotesEditor::forget() {
+    notes = {};
 }
 
 void ClipNotesEditor::save() {

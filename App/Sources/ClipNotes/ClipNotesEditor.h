@@ -16,7 +16,8 @@ public:
     // The button to save is prominent where nothing else would save.
     ClipNotesEditor(bool startsOpen, Button::Kind saveButton);
     void display(const CardRecord& card);
-    void save();  // if something was edited
+    void forget();  // what was not saved
+    void save();    // if something was edited
 
 signals:
     void saved(const QUuid& card, const QMap<QString, ClipNote>& changed);

@@ -27,12 +27,14 @@ void SaveDialog::open(QWidget* window) const {
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     if (!filter.isEmpty()) dialog->setNameFilter(filter);
     dialog->selectFile(name);
-    QObject::connect(dialog, &QFileDialog::fileSelected, qApp, [content = content, failed = failed](const QString& path) {
-        inBackground(
-            qApp, [path, content] { return write(path, content); },
-            [failed](const std::optional<LText>& reason) {
-                if (reason) failed(reason->current());
-            });
-    });
+    dialog->setDefaultSuffix(QFileInfo(name).suffix());  // for another name without one
+    QObject::connect(dialog, &QFileDialog::fileSelected, qApp,
+                     [content = content, failed = failed](const QString& path) {
+                         inBackground(
+                             qApp, [path, content] { return write(path, content); },
+                             [failed](const std::optional<LText>& reason) {
+                                 if (reason) failed(reason->current());
+                             });
+                     });
     dialog->open();
 }

@@ -20,11 +20,6 @@ struct Finding {
 };
 using Findings = QList<Finding>;
 
-QString nameOf(const CardState& card) {
-    if (card.prepared || card.result) return card.roll();
-    return card.volume ? card.volume->name : Paths::name(card.mountPath);
-}
-
 class Judge {
 public:
     explicit Judge(const DayAtItsEnd& day) : day(day) {}
@@ -35,6 +30,9 @@ public:
         for (const QString& disk : day.heldBack)
             add(ui(u"Karte (%1)"_s, u"card (%1)"_s, disk), Lack::backup,
                 ui(u"nicht eingehängt und nicht kopiert"_s, u"not mounted, not copied"_s));
+        for (const QString& disk : day.silent)
+            add(disk, Lack::backup,
+                ui(u"antwortet nicht, vielleicht eine Karte"_s, u"does not respond, maybe a card"_s));
         return found;
     }
 
@@ -94,8 +92,10 @@ private:
     // Cards that never got a record, or are about to get one.
     void judge(qsizetype index) {
         const CardState& card = day.queue[index];
-        // Those that are done with stay in the queue for as long as the application runs.
-        const bool isOfDay = ShootDay::day(card.insertedAt, QTimeZone::systemTimeZone()) == day.day;
+        const QString insertedOn = ShootDay::day(card.insertedAt, QTimeZone::systemTimeZone());
+        // Those that are done with stay in the queue for as long as the application runs. The last card of a
+        // night may be inserted in the morning.
+        const bool isOfDay = insertedOn == day.day || (card.prepared && card.prepared->plan.day == day.day);
         const auto lacks = [&](Lack lack, const QString& reason) { add(nameOf(card), lack, reason); };
         if (card.result) {
             // Of another day, else it is among the day's cards.
@@ -108,7 +108,8 @@ private:
             return;
         }
         if (card.prepared) {
-            if (card.prepared->plan.day > day.day) return;  // the next day has begun
+            // The next day has begun. A camera's clock alone does not say so.
+            if (card.prepared->plan.day > day.day && insertedOn > day.day) return;
             const bool isBackupThere = !card.backup || !card.backup->dataMissing();
             if (card.prepared->plan.unchangedSafeRecord() && isBackupThere) return;
         }
@@ -121,17 +122,44 @@ private:
                                : ui(u"steckt noch und ist nicht kopiert"_s, u"is inserted but not copied"_s));
     }
 
-    // What became of the card since says more: it was inserted once more, or its record tells.
+    // What became of the card since says more: it was inserted once more, or its record tells. But only of
+    // what it held then: the camera may have gone on with it before, or formatted it in between.
     bool wasSeenAgain(qsizetype index) const {
-        const auto& volume = day.queue[index].volume;
-        if (!volume || !volume->uuid) return false;
-        const auto isSame = [&](const CardState& other) {
-            return other.volume && other.volume->uuid == volume->uuid;
+        const CardState& card = day.queue[index];
+        if (!card.volume || !card.volume->uuid) return false;
+        const auto isIn = [&](const QMap<QString, quint64>& files) {
+            return std::ranges::all_of(card.prepared->scan.files, [&](const ScannedFile& file) {
+                const auto known = files.find(file.relativePath);
+                return known != files.end() && *known == file.size;
+            });
         };
-        return std::any_of(day.queue.begin(), day.queue.begin() + index, isSame) ||
-               std::ranges::any_of(day.cards, [&](const DayAtItsEnd::Card& card) {
-                   return card.record.cardVolumeUUID == volume->uuid;
+        const auto tells = [&](const CardRecord& record) {
+            if (card.prepared)
+                return isIn(record.files) || (record.startedFiles && isIn(*record.startedFiles));
+            return record.createdAt > card.insertedAt ||
+                   std::ranges::any_of(record.copies, [&](const VerifiedCopy& copy) {
+                       return copy.verifiedAt > card.insertedAt;
+                   });
+        };
+        const auto isLaterSight = [&](const CardState& other) {
+            if (!other.volume || other.volume->uuid != card.volume->uuid) return false;
+            if (other.result) return tells(other.result->record);
+            return other.prepared && (!card.prepared || isIn(other.prepared->scan.sizes()));
+        };
+        return std::any_of(day.queue.begin(), day.queue.begin() + index, isLaterSight) ||
+               std::ranges::any_of(day.cards, [&](const DayAtItsEnd::Card& listed) {
+                   return listed.record.cardVolumeUUID == card.volume->uuid && tells(listed.record);
                });
+    }
+
+    // One that could not be read is known by its volume.
+    QString nameOf(const CardState& card) const {
+        if (card.prepared || card.result) return card.roll();
+        if (!card.volume) return Paths::name(card.mountPath);
+        for (const DayAtItsEnd::Card& known : day.cards)
+            if (card.volume->uuid && known.record.cardVolumeUUID == card.volume->uuid)
+                return known.record.roll;
+        return card.volume->name;
     }
 
     const DayAtItsEnd& day;
@@ -162,7 +190,7 @@ DayVerdict dayVerdict(const DayAtItsEnd& day) {
     if (lacks(Lack::backup)) {
         verdict.title = ui(u"Tag nicht vollständig gesichert: %1"_s, u"Day not completely backed up: %1"_s,
                            names(findings, Lack::backup));
-    } else if (!day.check.passed()) {
+    } else if (!day.check.passed() || day.cards.isEmpty() || day.isHistoryLost) {
         verdict.title = ui(u"Tag nicht vollständig gesichert"_s, u"Day not completely backed up"_s);
         for (const Issue& issue : day.check.issues)
             if (issue.severity == Severity::error) verdict.reasons << issue.message.current();
@@ -180,6 +208,10 @@ DayVerdict dayVerdict(const DayAtItsEnd& day) {
                                               u"Day backed up. Both drives can be unplugged."_s)
                                          : ui(u"Tag gesichert."_s, u"Day backed up."_s);
     }
+    if (day.isHistoryLost)
+        verdict.reasons << ui(
+            u"Verlauf oder Projekte waren beschädigt: Karten, die vorher kopiert wurden, sind nicht geprüft."_s,
+            u"History or projects were damaged: cards that were copied before are not checked."_s);
     if (!day.check.notConnected.isEmpty())
         verdict.reasons << ui(u"Nicht angeschlossen und nicht geprüft: %1"_s,
                               u"Not connected and not checked: %1"_s, day.check.notConnected.join(u", "_s));

@@ -14,10 +14,12 @@ struct DayAtItsEnd {
     QString day;
     QUuid project;
     DayCloseResult check;
-    QList<Card> cards;          // all that were copied on the day, or should have been
-    QList<CardState> queue;     // the newest first
-    QStringList heldBack;       // disks with cards that could not be mounted
-    bool areDrivesOut = false;  // none of the project's drives is connected any more
+    QList<Card> cards;           // all that were copied on the day, or should have been
+    QList<CardState> queue;      // the newest first
+    QStringList heldBack;        // disks with cards that could not be mounted
+    QStringList silent;          // what was plugged in and does not answer: it may be a card
+    bool isHistoryLost = false;  // it was damaged: nobody knows all cards of the day
+    bool areDrivesOut = false;   // none of the project's drives is connected any more
 };
 
 // Whether the day is backed up: the sentence by which people decide to go home, and to empty the cards.

@@ -15,7 +15,9 @@ DayVerdict verdict(const AppModel& model, const QList<CardRecord>& cards) {
     DayAtItsEnd day{.day = closer.day(),
                     .project = closer.state().project,
                     .check = *closer.state().check,
-                    .heldBack = model.controller.heldBack().keys()};
+                    .heldBack = model.controller.heldBack().keys(),
+                    .silent = model.controller.silentDisks(),
+                    .isHistoryLost = closer.isHistoryLost()};
     for (const CardRecord& card : cards)
         day.cards.append({card, model.records.state(card).kind, closer.wasStopped(card)});
     for (const CardItemPtr& item : model.controller.items()) {

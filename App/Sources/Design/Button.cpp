@@ -1,6 +1,7 @@
 #include "Design/Button.h"
 
 #include <QMenu>
+#include <QShortcut>
 
 #include "Design/Help.h"
 
@@ -30,6 +31,12 @@ void Button::display(const QString& text, Symbol symbol, const QString& help) {
 
 void Button::setKind(Kind kind) {
     if (std::exchange(look, kind) != kind) update();
+}
+
+// Qt's own shortcut of a button is lost when its text changes, and clicks a moment late: the page may have
+// been left by then.
+void Button::setKeys(const QKeySequence& keys) {
+    new QShortcut(keys, this, [this] { click(); });
 }
 
 void Button::setOpensMenu() {

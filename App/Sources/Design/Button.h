@@ -26,6 +26,7 @@ public:
 
     void display(const QString& text, Symbol symbol = Symbol::none, const QString& help = {});
     void setSymbolColor(DS::Color color);
+    void setKeys(const QKeySequence& keys);  // which press it too
     void setOpensMenu();      // shows a small arrow; whoever has the button opens the menu when it is clicked
     void popUp(QMenu* menu);  // below the button; the menu is gone when it is closed
     Kind kind() const { return look; }

@@ -1,9 +1,11 @@
 #include "Design/Help.h"
 
+QString toolTipOf(const QString& text) {
+    return text.isEmpty() ? text : u"<qt>%1</qt>"_s.arg(text.toHtmlEscaped().replace(u'\n', u"<br>"_s));
+}
+
 void setHelp(QWidget* widget, const QString& help) {
     if (widget->accessibleDescription() == help) return;
     widget->setAccessibleDescription(help);
-    // As rich text, Qt breaks long lines.
-    widget->setToolTip(help.isEmpty() ? help
-                                      : u"<qt>%1</qt>"_s.arg(help.toHtmlEscaped().replace(u'\n', u"<br>"_s)));
+    widget->setToolTip(toolTipOf(help));
 }

@@ -4,6 +4,8 @@
 #include <QToolTip>
 #include <cmath>
 
+#include "Design/Help.h"
+
 namespace {
 
 // Breaks a text into the lines of one width; long names break anywhere.
@@ -119,8 +121,7 @@ void Label::paintEvent(QPaintEvent*) {
 bool Label::event(QEvent* event) {
     if (event->type() == QEvent::ToolTip && toolTip().isEmpty() && sizeHint().width() > width() &&
         isShortened(fit)) {
-        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(),
-                           u"<qt>%1</qt>"_s.arg(text().toHtmlEscaped()), this);
+        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), toolTipOf(text()), this);
         return true;
     }
     return QLabel::event(event);

@@ -2,38 +2,12 @@
 
 #include "Design/Label.h"
 
-namespace {
-
-// Dims the window, and follows its size.
-class Shade : public QWidget {
-public:
-    explicit Shade(QWidget* window) : QWidget(window) {
-        setAttribute(Qt::WA_TransparentForMouseEvents);
-        window->installEventFilter(this);
-        setGeometry(window->rect());
-        show();
-        raise();
-    }
-
-protected:
-    void paintEvent(QPaintEvent*) override { QPainter(this).fillRect(rect(), QColor(0, 0, 0, 110)); }
-    bool eventFilter(QObject* window, QEvent* event) override {
-        if (event->type() == QEvent::Resize) setGeometry(static_cast<QWidget*>(window)->rect());
-        return false;
-    }
-};
-
-}  // namespace
-
 Sheet::Sheet(const QString& title, QWidget* window)
-    : QDialog(window),
+    : SheetWindow(title, window),
       head(new QHBoxLayout),
       titles(new QVBoxLayout),
       body(new QVBoxLayout),
       footer(new QHBoxLayout) {
-    setWindowTitle(title);
-    setWindowModality(Qt::WindowModal);
-    setAttribute(Qt::WA_DeleteOnClose);
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(24, 24, 24, 20);
     column->setSpacing(20);
@@ -72,26 +46,4 @@ Sheet* Sheet::alert(const QString& title, const QString& message, QWidget* windo
     text->setMinimumWidth(380);
     sheet->content()->addWidget(text);
     return sheet;
-}
-
-void Sheet::showEvent(QShowEvent* event) {
-    if (parentWidget()) shade = new Shade(parentWidget()->window());
-    if (!focusWidget()) chooseFocus();
-    QDialog::showEvent(event);
-}
-
-// The first field, else the prominent button: Return must never press another one that only happens to come
-// first.
-void Sheet::chooseFocus() {
-    const QList<QWidget*> order = TabOrder::of(*this);
-    for (QWidget* widget : order)
-        if (!qobject_cast<QAbstractButton*>(widget)) return widget->setFocus();
-    for (QWidget* widget : order)
-        if (const auto* button = qobject_cast<Button*>(widget); button && button->isDefault())
-            return widget->setFocus();
-}
-
-void Sheet::hideEvent(QHideEvent* event) {
-    if (shade) shade->deleteLater();
-    QDialog::hideEvent(event);
 }

@@ -1,23 +1,20 @@
 #pragma once
 
-#include <QDialog>
-#include <QPointer>
 #include <functional>
 
 #include "Design/Button.h"
-#include "Design/TabOrder.h"
+#include "Design/SheetWindow.h"
 
 class QHBoxLayout;
 class QVBoxLayout;
 
-// A dialog that belongs to the window, which is dimmed meanwhile. Opened with open(), and gone when it is
-// closed.
+// A dialog with a title, its content and its buttons.
 //
 //     auto* sheet = new Sheet(u"Neues Projekt"_s, window());
 //     sheet->content()->addWidget(…);
 //     sheet->addButton(ui(u"Abbrechen"_s, u"Cancel"_s), Button::Kind::plain, [sheet] { sheet->reject(); });
 //     sheet->open();
-class Sheet : public QDialog {
+class Sheet : public SheetWindow {
     Q_OBJECT
 public:
     Sheet(const QString& title, QWidget* window);
@@ -33,17 +30,9 @@ public:
     // A message or a question. It still needs its buttons.
     static Sheet* alert(const QString& title, const QString& message, QWidget* window);
 
-protected:
-    bool focusNextPrevChild(bool next) override { return TabOrder::move(*this, next); }
-    void showEvent(QShowEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
-
 private:
-    void chooseFocus();
-
     QHBoxLayout* head;
     QVBoxLayout* titles;
     QVBoxLayout* body;
     QHBoxLayout* footer;
-    QPointer<QWidget> shade;  // over the window
 };

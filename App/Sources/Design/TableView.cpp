@@ -1,10 +1,13 @@
 #include "Design/TableView.h"
 
 #include <QHeaderView>
+#include <QHelpEvent>
 #include <QPainter>
 #include <QScrollBar>
+#include <QToolTip>
 
 #include "Design/DS.h"
+#include "Design/Help.h"
 
 void TableCells::paint(QPainter* painter, const QStyleOptionViewItem& option,
                        const QModelIndex& index) const {
@@ -23,6 +26,17 @@ void TableCells::paintContent(QPainter& painter, const QStyleOptionViewItem& opt
     QStyleOptionViewItem cell = option;
     cell.rect.adjust(-margin, 0, margin, 0);
     cell.widget->style()->drawControl(QStyle::CE_ItemViewItem, &cell, &painter, cell.widget);
+}
+
+bool TableCells::helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
+                           const QModelIndex& index) {
+    if (event->type() != QEvent::ToolTip) return QStyledItemDelegate::helpEvent(event, view, option, index);
+    QToolTip::showText(event->globalPos(), toolTipOf(help(event->pos(), content(option.rect), index)), view);
+    return true;
+}
+
+QString TableCells::help(const QPoint&, const QRect&, const QModelIndex& index) const {
+    return index.data(Qt::ToolTipRole).toString();
 }
 
 TableView::TableView(const QList<Column>& columns) : columns(columns) {

@@ -3,18 +3,22 @@
 #include <QStyledItemDelegate>
 #include <QTableView>
 
-// Paints the cells of a TableView. Whoever shows more than a text overrides paintContent().
+// Paints the cells of a TableView. Whoever shows more than a text overrides
+// paintContent(), and help() for tooltips.
 class TableCells : public QStyledItemDelegate {
     Q_OBJECT
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const final;
+    bool helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
+                   const QModelIndex& index) final;
 
     static QRect content(const QRect& cell) { return cell.adjusted(10, 0, -4, 0); }
 
 protected:
     virtual void paintContent(QPainter& painter, const QStyleOptionViewItem& cell,
                               const QModelIndex& index) const;
+    virtual QString help(const QPoint& place, const QRect& cell, const QModelIndex& index) const;
 };
 
 // A table to read from: rows are chosen as a whole. Columns share the room that there is, down to their least

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DeviceTest/DeviceTestPanel.h"
 #include "Drives/ArchiveSection.h"
 #include "Drives/CheckSection.h"
 #include "Drives/ThirdCopySection.h"
@@ -14,4 +15,5 @@ public:
     CheckSection* const check;
     ThirdCopySection* const third;
     ArchiveSection* const archive;
+    DeviceTestPanel* const deviceTest;
 };

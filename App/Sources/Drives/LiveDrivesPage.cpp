@@ -4,6 +4,7 @@
 
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
+#include "DeviceTest/LiveDeviceTest.h"
 #include "Drives/ArchiveWork.h"
 #include "Drives/DriveChoices.h"
 #include "Drives/ThirdCopy.h"
@@ -26,6 +27,7 @@ LiveDrivesPage::LiveDrivesPage(AppModel& model)
         model.archive.forget();
     });
 
+    join(*deviceTest, model, false);
     connect(check, &CheckSection::ticked, this, [this](const QString& drive, bool isTicked) {
         choose([&](Choices& now) { isTicked ? void(now.ticked << drive) : void(now.ticked.remove(drive)); });
     });
@@ -73,7 +75,8 @@ void LiveDrivesPage::drawCheck() {
     const DriveChecks& checks = model.driveChecks;
     // An idle re-check makes room.
     const bool isOtherReading =
-        model.backgroundWork.isReading() && !checks.isRunning() && !model.maintenance.idleCheckRunning();
+        model.deviceTest.isRunning() ||
+        (model.backgroundWork.isReading() && !checks.isRunning() && !model.maintenance.idleCheckRunning());
     check->display(checkSection({.drives = offered(DriveChoices::canBeChecked),
                                  .ticked = choices.ticked,
                                  .checks = checks.drives(),
@@ -111,20 +114,21 @@ ThirdCopyContent LiveDrivesPage::thirdCopy() const {
         if (choices.card) content.card = choices.card->toString();
     }
     content.canCopy = hasCard && DriveChoices::chosen(drives, choices.third) &&
-                      !model.thirdCopy.isRunning() && !model.driveChecks.isRunning();
+                      !model.thirdCopy.isRunning() && !model.driveChecks.isRunning() &&
+                      !model.deviceTest.isRunning();
     return content;
 }
 
 ArchiveContent LiveDrivesPage::archiveContent() const {
     const QList<VolumeInfo> drives = offered(DriveChoices::canTakeCopies);
     const bool isRunning = model.archive.isRunning();
-    return {
-        .isOnlyToday = choices.isOnlyToday,
-        .drives = DriveChoices::of(drives, false),
-        .drive = choices.archive,
-        .canStart = !isRunning && DriveChoices::chosen(drives, choices.archive) && model.projects.active(),
-        .isRunning = isRunning,
-        .log = model.archive.text()};
+    return {.isOnlyToday = choices.isOnlyToday,
+            .drives = DriveChoices::of(drives, false),
+            .drive = choices.archive,
+            .canStart = !isRunning && !model.deviceTest.isRunning() &&
+                        DriveChoices::chosen(drives, choices.archive) && model.projects.active(),
+            .isRunning = isRunning,
+            .log = model.archive.text()};
 }
 
 // --- what it does ------------------------------------------------------------------------------------------

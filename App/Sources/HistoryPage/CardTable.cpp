@@ -60,6 +60,8 @@ CardTable::CardTable(CardTableModel::StateOf stateOf)
 
 void CardTable::display(const QList<CardRecord>& next, const ProjectNames& names, const QString& text) {
     viewport()->update();  // states change without the history
+    setNote(next.isEmpty() ? ui(u"Noch keine Karte gesichert."_s, u"No card backed up yet."_s)
+                           : ui(u"Keine Karte passt zu „%1“."_s, u"No card matches “%1”."_s, text));
     if (next.isSharedWith(cards) && names == projects && text == search) return;
     cards = next;
     projects = names;
@@ -69,8 +71,6 @@ void CardTable::display(const QList<CardRecord>& next, const ProjectNames& names
 
 void CardTable::draw() {
     const QList<qsizetype> rows = CardTableModel::find(cards, projects, search, order);
-    setNote(cards.isEmpty() ? ui(u"Noch keine Karte gesichert."_s, u"No card backed up yet."_s)
-                            : ui(u"Keine Karte passt zu „%1“."_s, u"No card matches “%1”."_s, search));
     const auto change = [&] { cardModel.display(cards, rows, projects); };
     if (cardModel.hasRows(cards, rows)) return change();
     replaceRows(change, card ? QVariantList{*card} : QVariantList());

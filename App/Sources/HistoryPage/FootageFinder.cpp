@@ -45,6 +45,7 @@ void FootageFinder::stop() {
     question.reset();
     hits_.clear();
     isSearching_ = false;
+    hasAnswer_ = false;
 }
 
 void FootageFinder::search() {
@@ -59,6 +60,7 @@ void FootageFinder::search() {
             if (cancel->isCancelled()) return;
             finder->hits_ = found;
             finder->isSearching_ = false;
+            finder->hasAnswer_ = true;
             emit finder->changed();
         });
     });

@@ -32,6 +32,7 @@ public:
 
     const QList<FootageIndex::Hit>& hits() const { return hits_; }
     bool isSearching() const { return isSearching_; }
+    bool hasAnswer() const { return hasAnswer_; }  // to this question or an earlier one
 
 private:
     void search();
@@ -41,4 +42,5 @@ private:
     std::shared_ptr<CancelToken> running;
     QList<FootageIndex::Hit> hits_;
     bool isSearching_ = false;
+    bool hasAnswer_ = false;
 };

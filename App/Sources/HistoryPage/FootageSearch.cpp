@@ -10,6 +10,18 @@
 #include "Design/Spinner.h"
 #include "HistoryPage/FootageFinder.h"
 
+namespace {
+
+QString countText(const FootageContent& content) {
+    constexpr qsizetype limit = FootageFinder::limit;
+    if (!content.hasAnswer) return {};
+    if (content.hits.size() < limit) return ui(u"%1 Treffer"_s, u"%1 hits"_s, content.hits.size());
+    return ui(u"Die ersten %1 Treffer, bitte genauer suchen"_s, u"First %1 hits, please narrow the search"_s,
+              limit);
+}
+
+}  // namespace
+
 FootageSearch::FootageSearch()
     : table(new FootageTable),
       clips(new QCheckBox(ui(u"Nur Clips"_s, u"Clips only"_s))),
@@ -40,15 +52,13 @@ FootageSearch::FootageSearch()
 }
 
 void FootageSearch::display(const FootageContent& content) {
-    constexpr qsizetype limit = FootageFinder::limit;
-    const qsizetype found = content.hits.size();
     table->display(content.hits, content.projects);
-    table->setNote(content.isSearching ? QString() : ui(u"Kein Clip gefunden."_s, u"No clip found."_s));
+    table->setNote(content.isSearching || !content.hasAnswer
+                       ? QString()
+                       : ui(u"Kein Clip gefunden."_s, u"No clip found."_s));
     spinner->setVisible(content.isSearching);
-    count->display(found < limit ? ui(u"%1 Treffer"_s, u"%1 hits"_s, found)
-                                 : ui(u"Die ersten %1 Treffer, bitte genauer suchen"_s,
-                                      u"First %1 hits, please narrow the search"_s, limit));
-    save->setEnabled(found > 0);
+    count->display(countText(content));
+    save->setEnabled(!content.hits.isEmpty());
 }
 
 bool FootageSearch::onlyClips() const {

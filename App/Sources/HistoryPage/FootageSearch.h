@@ -14,6 +14,7 @@ struct FootageContent {
     QList<FootageIndex::Hit> hits;
     ProjectNames projects;
     bool isSearching = false;
+    bool hasAnswer = true;  // else nobody knows yet
 };
 
 // Tells on which drives a clip lies.

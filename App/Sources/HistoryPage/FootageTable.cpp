@@ -4,9 +4,7 @@
 #include <QClipboard>
 #include <QContextMenuEvent>
 #include <QHeaderView>
-#include <QHelpEvent>
 #include <QMenu>
-#include <QToolTip>
 
 #include "Design/Fmt.h"
 #include "Design/Paint.h"
@@ -19,18 +17,6 @@ constexpr int dotSide = 7, dotGap = 4, placeGap = 10;
 class PlaceCells : public TableCells {
 public:
     using TableCells::TableCells;
-
-    bool helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
-                   const QModelIndex& index) override {
-        if (event->type() != QEvent::ToolTip) return TableCells::helpEvent(event, view, option, index);
-        for (const auto& [place, box] : boxes(content(option.rect), index))
-            if (box.contains(event->pos())) {
-                QToolTip::showText(event->globalPos(), u"<qt>%1</qt>"_s.arg(place.help.toHtmlEscaped()),
-                                   view);
-                return true;
-            }
-        return false;
-    }
 
 protected:
     void paintContent(QPainter& painter, const QStyleOptionViewItem& cell,
@@ -48,20 +34,38 @@ protected:
         }
     }
 
+    QString help(const QPoint& point, const QRect& cell, const QModelIndex& index) const override {
+        for (const auto& [place, box] : boxes(cell, index))
+            if (box.contains(point)) return place.help;
+        return {};
+    }
+
 private:
-    // What doesn't fit is shortened, down to the dot.
+    static int widthOf(const ClipPlace& place) {
+        const int dot = place.dot == DS::Color() ? 0 : dotSide + dotGap;
+        return dot + int(std::ceil(QFontMetricsF(QFont(DS::body)).horizontalAdvance(place.text)));
+    }
+
+    // The first drive is always there, shortened if it has to be. "+2" stands for those that don't fit.
     static QList<std::pair<ClipPlace, QRect>> boxes(const QRect& cell, const QModelIndex& index) {
         const auto& clips = static_cast<const FootageTableModel&>(*index.model());
-        const QFontMetricsF metrics{QFont(DS::body)};
+        const QList<ClipPlace> places = clipPlaces(clips.hit(index.row()));
         QList<std::pair<ClipPlace, QRect>> boxes;
         int x = cell.x();
-        for (const ClipPlace& place : clipPlaces(clips.hit(index.row()))) {
-            const int dot = place.dot == DS::Color() ? 0 : dotSide + dotGap;
-            const int width = dot + int(std::ceil(metrics.horizontalAdvance(place.text)));
-            const QRect box(x, cell.y(), std::min(width, cell.right() - x), cell.height());
-            if (box.width() < dot) break;
-            boxes.append({place, box});
+        const auto add = [&](const ClipPlace& place, int width) {
+            boxes.append({place, QRect(x, cell.y(), width, cell.height())});
             x += width + placeGap;
+        };
+        for (qsizetype next = 0; next < places.size(); ++next) {
+            const QList<ClipPlace> others = places.mid(next + 1);
+            const int room = cell.right() - x - (others.isEmpty() ? 0 : placeGap + widthOf(inShort(others)));
+            const int width = widthOf(places[next]);
+            if (next > 0 && width > room) {
+                const ClipPlace rest = inShort(places.mid(next));
+                add(rest, widthOf(rest));
+                break;
+            }
+            add(places[next], std::clamp(width, 0, std::max(room, 0)));
         }
         return boxes;
     }

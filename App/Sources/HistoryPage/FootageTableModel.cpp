@@ -42,6 +42,17 @@ QList<ClipPlace> clipPlaces(const FootageIndex::Hit& clip) {
     return places;
 }
 
+ClipPlace inShort(const QList<ClipPlace>& places) {
+    ClipPlace all{.text = u"+%1"_s.arg(places.size()), .color = DS::textSecondary};
+    QStringList lines;
+    for (const ClipPlace& place : places) {
+        if (place.color == DS::error) all.color = DS::error;
+        lines << u"%1: %2"_s.arg(place.text, place.help);
+    }
+    all.help = lines.join(u'\n');
+    return all;
+}
+
 std::optional<QString> fileToShow(const FootageIndex::Hit& clip) {
     for (const bool damaged : {false, true})
         for (const FootageIndex::Place& place : clip.places)

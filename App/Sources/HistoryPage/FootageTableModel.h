@@ -15,6 +15,7 @@ struct ClipPlace {
     bool operator==(const ClipPlace&) const = default;
 };
 QList<ClipPlace> clipPlaces(const FootageIndex::Hit& clip);  // says so when there is none
+ClipPlace inShort(const QList<ClipPlace>& places);           // how many, and what is to know of each
 
 // The file to show of a clip: one that is there, of a copy that counts if possible.
 std::optional<QString> fileToShow(const FootageIndex::Hit& clip);

@@ -62,6 +62,7 @@ void HistoryPage::setSearch(const QString& text) {
 
 void HistoryPage::choose(Mode mode) {
     modes->choose(mode);
+    if (stack->currentIndex() != mode) footage->startOver();
     showMode();
     emit modeChosen(mode);
     emit changed();

@@ -60,7 +60,7 @@ void LiveHistoryPage::connectInspector() {
             with([this](const CardRecord& record) { model.recheck.start(record); }));
     connect(inspector, &RecordInspector::unlockConfirmed, this, with([this](const CardRecord& record) {
                 model.records.unlockCard(record, [this, id = record.id](const QString& result) {
-                    if (cards->chosenCard() == id) inspector->noteUnlock(result);
+                    inspector->noteUnlock(id, result);
                 });
             }));
     connect(inspector, &RecordInspector::acknowledged, this, [this](const QUuid& issue) {
@@ -80,6 +80,7 @@ void LiveHistoryPage::hideEvent(QHideEvent* event) {
     if (!isHidden()) return;
     setSearch({});
     cards->startOver();
+    inspector->startOver();
     footage->startOver();
     finder.stop();
     model.records.noteOpened(std::nullopt);
@@ -149,7 +150,7 @@ void LiveHistoryPage::drawFootage() {
                 .cards = model.context->history->cards(),
                 .projects = names,
                 .volumes = model.drives.volumes()});
-    footage->display({finder.hits(), names, finder.isSearching()});
+    footage->display({finder.hits(), names, finder.isSearching(), finder.hasAnswer()});
 }
 
 void LiveHistoryPage::saveList() {

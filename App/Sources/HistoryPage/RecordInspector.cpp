@@ -95,11 +95,12 @@ RecordInspector::RecordInspector()
       issuesTitle(new SectionLabel(ui(u"Hinweise und Fehler"_s, u"Notices and errors"_s))),
       issues(new QVBoxLayout),
       issueList(issues,
-                [this](const Issue&) {
+                [this] {
                     auto* row = new WarningRow;
                     connect(row, &WarningRow::acknowledged, this, &RecordInspector::acknowledged);
                     return row;
                 }),
+      moreIssues(new Label(DS::caption, DS::textSecondary)),
       clips(new ColumnLayout(128, 8, 8)),
       clipList(clips, [] { return new ClipCell; }) {
     setFrameShape(NoFrame);
@@ -115,17 +116,18 @@ RecordInspector::RecordInspector()
     column->addLayout(makeHeader());
     column->addLayout(makeButtons());
     column->addWidget(notes);
-    const auto addSection = [column](QWidget* title, QLayout* section) {
+    const auto addSection = [column](QWidget* title, QLayout* section, QWidget* end = nullptr) {
         auto* inSection = new QVBoxLayout;
         inSection->setSpacing(8);
         inSection->addWidget(title);
         inSection->addLayout(section);
+        if (end) inSection->addWidget(end);
         column->addLayout(inSection);
     };
     copies->setSpacing(10);
     issues->setSpacing(12);
     addSection(new SectionLabel(ui(u"Kopien"_s, u"Copies"_s)), copies);
-    addSection(issuesTitle, issues);
+    addSection(issuesTitle, issues, moreIssues);
     addSection(new SectionLabel(u"Clips"_s), clips);
     column->addStretch();
     setWidget(content);
@@ -164,7 +166,7 @@ QLayout* RecordInspector::makeButtons() {
 void RecordInspector::display(const RecordInspectorContent& content) {
     if (content.id != shown.id) {  // what was said about another card
         unlockResult->display({});
-        unlock->setEnabled(true);
+        unlock->setEnabled(!unlocking.contains(content.id));
         verticalScrollBar()->setValue(0);
     }
     shown = content;
@@ -187,6 +189,7 @@ void RecordInspector::display(const RecordInspectorContent& content) {
     copyList.display(content.copies);
     issuesTitle->setVisible(!content.issues.isEmpty());
     issueList.display(content.issues);
+    moreIssues->display(content.moreIssues);
     clipList.display(content.clips);
 }
 
@@ -203,6 +206,7 @@ void RecordInspector::askToUnlock() {
     question->addButton(ui(u"Entsperren"_s, u"Unlock"_s), Button::Kind::prominent, [this, question] {
         question->accept();
         unlock->setEnabled(false);
+        unlocking << shown.id;
         emit unlockConfirmed();
     });
     question->addButton(ui(u"Abbrechen"_s, u"Cancel"_s), Button::Kind::plain,
@@ -211,9 +215,16 @@ void RecordInspector::askToUnlock() {
     question->open();
 }
 
-void RecordInspector::noteUnlock(const QString& result) {
+void RecordInspector::noteUnlock(const QUuid& card, const QString& result) {
+    unlocking.remove(card);
+    if (card != shown.id) return;
     unlock->setEnabled(true);
     unlockResult->display({.text = result});
+}
+
+void RecordInspector::startOver() {
+    shown = {};
+    notes->forget();
 }
 
 void RecordInspector::paintEvent(QPaintEvent* event) {

@@ -22,7 +22,8 @@ public:
     RecordInspector();
     void display(const RecordInspectorContent& content);
     void displayNotes(const CardRecord& record);
-    void noteUnlock(const QString& result);
+    void noteUnlock(const QUuid& card, const QString& result);
+    void startOver();  // forgets what was not saved, and what was said
 
     static constexpr int leastWidth = 290, usualWidth = 340, mostWidth = 420;
     QSize sizeHint() const override { return {usualWidth, 400}; }
@@ -44,6 +45,7 @@ private:
     void askToUnlock();
 
     RecordInspectorContent shown;
+    QSet<QUuid> unlocking;  // cards
     Label* roll;
     StatusBadge* badge;
     Label* camera;
@@ -60,7 +62,8 @@ private:
     WidgetList<CopyEntry, RecordInspectorContent::Copy> copyList;
     SectionLabel* issuesTitle;
     QVBoxLayout* issues;
-    WidgetList<WarningRow, Issue> issueList;
+    LongList<WarningRow, Issue> issueList;
+    Label* moreIssues;
     QLayout* clips;
     LongList<ClipCell, RecordInspectorContent::Clip> clipList;
 };

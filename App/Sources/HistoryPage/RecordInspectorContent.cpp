@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 
+#include "Components/ListedIssues.h"
 #include "Design/Fmt.h"
 #include "Stills/Stills.h"
 
@@ -78,8 +79,10 @@ RecordInspectorContent recordInspector(const RecordInspectorState& state) {
                     .report = report(state),
                     .copiesFolder = copiesFolder(state),
                     .check = check(state),
-                    .canUnlock = record.lockedAt && !record.unlockedAt,
-                    .issues = record.issues};
+                    .canUnlock = record.lockedAt && !record.unlockedAt};
+    const ListedIssues listed(record.issues, 100);
+    content.issues = listed.issues;
+    content.moreIssues = listed.more;
     if (state.checkResult)
         content.checkResult = {.text = state.checkResult->text,
                                .color = state.checkResult->isComplete ? DS::safe : DS::warn};

@@ -52,6 +52,7 @@ struct RecordInspectorContent {
     Notice checkResult;
     QList<Copy> copies;
     QList<Issue> issues;
+    QString moreIssues;  // how many are left out
     QList<Clip> clips;
 };
 RecordInspectorContent recordInspector(const RecordInspectorState& state);

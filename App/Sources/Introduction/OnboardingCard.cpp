@@ -48,7 +48,8 @@ OnboardingCard::OnboardingCard() : Card({.fill = DS::bgElevated, .line = DS::acc
     auto* header = new QHBoxLayout;
     header->setSpacing(8);
     header->addWidget(symbol = new SymbolView(20, Symbol::hello, DS::accent));
-    header->addWidget(title = new Label(DS::title2, DS::textPrimary), 1);
+    header->addWidget(title = new Label(DS::title2, DS::textPrimary));
+    header->addStretch();
     auto* close = new Button({}, Button::Kind::quiet, Symbol::close,
                              ui(u"Einführung schließen"_s, u"Close introduction"_s));
     connect(close, &QPushButton::clicked, this, &OnboardingCard::closeRequested);
@@ -56,8 +57,7 @@ OnboardingCard::OnboardingCard() : Card({.fill = DS::bgElevated, .line = DS::acc
     column->addLayout(header);
     column->addWidget(text = new Label(DS::body, DS::textSecondary, Label::Fit::wrapped));
 
-    const bool isEnglish = uiLanguage() == ReportLanguage::en;
-    language = new Segments({u"Deutsch"_s, u"English"_s}, isEnglish);
+    language = new Segments({u"Deutsch"_s, u"English"_s});
     language->setToolTip(ui(u"Sprache der Oberfläche"_s, u"Interface language"_s));
     language->setAccessibleName(ui(u"Sprache"_s, u"Language"_s));
     connect(language, &Segments::changed, this, [this](int chosen) {
@@ -102,6 +102,7 @@ void OnboardingCard::display(int wanted, bool hasProject) {
     text->display(steps[step].text);
     dots->display(step);
     language->setVisible(step == 0);
+    language->choose(uiLanguage() == ReportLanguage::en);  // the settings change it too
     back->setVisible(step > 0);
     skip->setVisible(step == 0);
     next->setVisible(step < last);

@@ -205,13 +205,18 @@ void BrowserModel::activate(const BrowseEntry& entry) {
     if (entry.kind == BrowseEntry::Kind::folder) return enter(entry.path);
     if (entry.isClip()) return play(entry);
     if (isDocument(entry) && Desktop::open(QUrl::fromLocalFile(entry.path))) return;
-    std::thread([path = entry.path] { Desktop::show({path}); }).detach();
+    showInFileManager(entry.path);
+}
+
+void BrowserModel::showInFileManager(const QString& path) {
+    std::thread([path] { Desktop::show({path}); }).detach();
 }
 
 void BrowserModel::play(const BrowseEntry& clip) {
     if (!visit) return;
     select(clip);
-    if (!hasPlayer) return;
+    // The player holds the visit together with its token: it reads from the drive.
+    player_ = std::make_shared<ClipPlayer>(clip.path, std::shared_ptr<CancelToken>(visit, visit->end.get()));
     state_.playing = clip;
     emit changed();
 }
@@ -219,6 +224,8 @@ void BrowserModel::play(const BrowseEntry& clip) {
 void BrowserModel::stopPlaying() {
     if (!state_.playing) return;
     state_.playing.reset();
+    player_->stop();
+    player_.reset();
     emit changed();
 }
 
@@ -226,6 +233,7 @@ void BrowserModel::close() {
     if (!visit) return;
     visit->end->cancel();  // listings, metadata, pictures and the player
     visit.reset();
+    player_.reset();
     thumbnails_.want(nullptr, {});
     state_ = {};
     emit changed();

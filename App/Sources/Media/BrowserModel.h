@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Browse/ClipPlayer.h"
 #include "Media/BrowseState.h"
 #include "Media/Thumbnails.h"
 #include "Model/DriveList.h"
@@ -32,12 +33,14 @@ public:
     void activate(const BrowseEntry& entry);
     void close();
 
-    // The player is opened and closed here and nowhere else. While there is none, a clip is only selected.
-    static constexpr bool hasPlayer = false;
+    // The player is opened and closed here and nowhere else.
     void play(const BrowseEntry& clip);
     void stopPlaying();
+    const std::shared_ptr<ClipPlayer>& player() const { return player_; }  // while a clip plays
 
     void updateCardRoots();
+
+    static void showInFileManager(const QString& path);
 
 private:
     void notePlaces();
@@ -50,6 +53,7 @@ private:
     DriveVisitPtr visit;  // while a source is open
     std::shared_ptr<CancelToken> listing;
     std::shared_ptr<CancelToken> reading;  // of the selection's metadata
+    std::shared_ptr<ClipPlayer> player_;
     Thumbnails thumbnails_;
     QSet<QString> cardRoots_;
     QList<VolumeInfo> known;  // those that were looked at

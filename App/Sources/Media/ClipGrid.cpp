@@ -197,7 +197,7 @@ void ClipGrid::contextMenuEvent(QContextMenuEvent* event) {
     menu->setAttribute(Qt::WA_DeleteOnClose);
     if (!entry.isClip())
         menu->addAction(ui(u"Öffnen"_s, u"Open"_s), this, [this, entry] { emit opened(entry); });
-    else if (content.canPlay)
+    else
         menu->addAction(ui(u"Abspielen"_s, u"Play"_s), this, [this, entry] { emit playRequested(entry); });
     menu->addAction(ui(u"Im Finder zeigen"_s, u"Show in Finder"_s), this,
                     [this, entry] { emit shown(entry); });
@@ -253,7 +253,7 @@ void ClipGrid::paintCell(QPainter& painter, const QRect& box, int index) const {
     const int padding = GridLayout::padding, width = box.width() - 2 * padding;
     const QRect frame(box.x() + padding, box.y() + padding, width, width * 9 / 16);
     pictures(entry).paint(painter, frame, entry.kind);
-    if (content.canPlay && (entry.kind == BrowseEntry::Kind::video || entry.kind == BrowseEntry::Kind::raw)) {
+    if (entry.kind == BrowseEntry::Kind::video || entry.kind == BrowseEntry::Kind::raw) {
         const QRectF badge(frame.right() - 22, frame.bottom() - 22, 18, 18);
         Paint::panel(painter, badge, {.radius = 9, .fill = QColor(0, 0, 0, 110)});
         Symbol(Symbol::start).paint(painter, badge.adjusted(4, 4, -4, -4), QColor(255, 255, 255, 217));

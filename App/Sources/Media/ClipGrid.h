@@ -12,7 +12,6 @@ struct ClipGridContent {
     bool hasTitles = false;           // of the folders in which the entries lie
     std::optional<QString> selected;  // the path
     QString count;                    // stands below them
-    bool canPlay = false;
     bool operator==(const ClipGridContent&) const = default;
 };
 

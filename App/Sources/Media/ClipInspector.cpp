@@ -37,9 +37,7 @@ private:
 
 std::optional<ClipInspectorContent> clipInspector(const BrowseState& browser) {
     if (!browser.selection) return std::nullopt;
-    ClipInspectorContent content{.entry = *browser.selection,
-                                 .canPlay = BrowserModel::hasPlayer && browser.selection->isClip(),
-                                 .isReading = browser.metaLoading};
+    ClipInspectorContent content{.entry = *browser.selection, .isReading = browser.metaLoading};
     if (browser.meta) content.metadata = metadataTable(*browser.meta, browser.selection->path);
     return content;
 }
@@ -95,7 +93,7 @@ void ClipInspector::display(const ClipInspectorContent& next) {
     displayPicture();
     name->display(content.entry.name);
     open->setVisible(content.entry.kind == BrowseEntry::Kind::folder);
-    play->setVisible(content.canPlay);
+    play->setVisible(content.entry.isClip());
     reading->setVisible(content.isReading);
     metadata->setVisible(content.metadata.has_value());
     if (content.metadata) metadata->display(*content.metadata);
@@ -106,7 +104,7 @@ void ClipInspector::displayPicture() {
 }
 
 void ClipInspector::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Space && content.canPlay && !event->isAutoRepeat())
+    if (event->key() == Qt::Key_Space && content.entry.isClip() && !event->isAutoRepeat())
         emit playRequested(content.entry);
     else
         QScrollArea::keyPressEvent(event);

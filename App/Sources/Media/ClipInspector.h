@@ -14,7 +14,6 @@ struct BrowseState;
 // The selected file: a larger picture and what the camera wrote.
 struct ClipInspectorContent {
     BrowseEntry entry;
-    bool canPlay = false;
     bool isReading = false;
     std::optional<MetadataTableContent> metadata;
     bool operator==(const ClipInspectorContent&) const = default;

@@ -1,6 +1,7 @@
 #include "Media/ClipList.h"
 
 #include "Design/Fmt.h"
+#include "Design/Help.h"
 #include "Support/ByteFormat.h"
 
 void ClipList::display(const QList<BrowseEntry>& next) {
@@ -20,7 +21,7 @@ QVariant ClipList::data(const QModelIndex& index, int role) const {
         case Qt::DisplayRole:
             return entry.name;
         case Qt::ToolTipRole:  // names may look like markup
-            return u"<qt>%1</qt>"_s.arg(entry.name.toHtmlEscaped());
+            return toolTipOf(entry.name);
         case Qt::AccessibleDescriptionRole:
             return size(entry);
         default:

@@ -1,19 +1,11 @@
 #include "Media/LiveMediaPage.h"
 
-#include <thread>
+#include <QHideEvent>
 
 #include "Design/Redraw.h"
-#include "Platform/Desktop.h"
+#include "Media/LivePlayer.h"
 
 using namespace std::chrono_literals;
-
-namespace {
-
-void showInFileManager(const QString& path) {
-    std::thread([path] { Desktop::show({path}); }).detach();
-}
-
-}  // namespace
 
 LiveMediaPage::LiveMediaPage(AppModel& model)
     : MediaPage([&browser = model.browser](const Thumbnails::Wish& wish) {
@@ -46,18 +38,20 @@ LiveMediaPage::LiveMediaPage(AppModel& model)
     connect(header, &BrowserHeader::crumbChosen, &browser, &BrowserModel::goTo);
     connect(header, &BrowserHeader::flatChosen, &browser, &BrowserModel::setFlat);
     connect(header, &BrowserHeader::showRequested, this,
-            [&browser] { showInFileManager(browser.state().current()); });
+            [&browser] { BrowserModel::showInFileManager(browser.state().current()); });
     connect(placeholder, &MediaPlaceholder::searchRequested, &browser, [&browser] { browser.setFlat(true); });
     connect(placeholder, &MediaPlaceholder::retryRequested, &browser, &BrowserModel::reload);
 
     connect(clips, &ClipGrid::selected, &browser, &BrowserModel::select);
     connect(clips, &ClipGrid::opened, &browser, &BrowserModel::activate);
     connect(clips, &ClipGrid::playRequested, &browser, &BrowserModel::play);
-    connect(clips, &ClipGrid::shown, this, [](const BrowseEntry& entry) { showInFileManager(entry.path); });
+    connect(clips, &ClipGrid::shown, this,
+            [](const BrowseEntry& entry) { BrowserModel::showInFileManager(entry.path); });
     connect(inspector, &ClipInspector::opened, &browser, &BrowserModel::activate);
     connect(inspector, &ClipInspector::playRequested, &browser, &BrowserModel::play);
     connect(inspector, &ClipInspector::shown, this,
-            [](const BrowseEntry& entry) { showInFileManager(entry.path); });
+            [](const BrowseEntry& entry) { BrowserModel::showInFileManager(entry.path); });
+    new LivePlayer(browser, this);
 }
 
 void LiveMediaPage::showEvent(QShowEvent* event) {
@@ -69,6 +63,7 @@ void LiveMediaPage::showEvent(QShowEvent* event) {
 
 void LiveMediaPage::hideEvent(QHideEvent* event) {
     model.browser.wantPictures({});
+    if (!event->spontaneous()) model.browser.stopPlaying();
     MediaPage::hideEvent(event);
 }
 

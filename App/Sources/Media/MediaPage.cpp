@@ -33,15 +33,13 @@ Notice missing(const BrowseListing& listing) {
 
 MediaPageContent mediaPage(const MediaPageState& state) {
     const BrowseState& browser = state.browser;
-    MediaPageContent content{.sources = sourceList(state.sources, browser.source, state.ejecting),
-                             .header = browserHeader(browser),
-                             .placeholder = mediaPlaceholder(browser),
-                             .notice = missing(browser.listing),
-                             .clips = {.entries = browser.listing.entries,
-                                       .hasTitles = browser.flat,
-                                       .count = count(browser),
-                                       .canPlay = BrowserModel::hasPlayer},
-                             .inspector = clipInspector(browser)};
+    MediaPageContent content{
+        .sources = sourceList(state.sources, browser.source, state.ejecting),
+        .header = browserHeader(browser),
+        .placeholder = mediaPlaceholder(browser),
+        .notice = missing(browser.listing),
+        .clips = {.entries = browser.listing.entries, .hasTitles = browser.flat, .count = count(browser)},
+        .inspector = clipInspector(browser)};
     if (browser.selection) content.clips.selected = browser.selection->path;
     return content;
 }

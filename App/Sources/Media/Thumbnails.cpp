@@ -1,5 +1,6 @@
 #include "Media/Thumbnails.h"
 
+#include "Metadata/MediaHelper.h"
 #include "Stills/Stills.h"
 #include "Support/InBackground.h"
 #include "Support/TimedCall.h"
@@ -20,16 +21,12 @@ QString keyOf(const Thumbnails::Wish& wish) {
         .arg(entry.modified ? entry.modified->time_since_epoch().count() : 0, 0, 'f', 3);
 }
 
-QImage fromJPEG(const std::optional<QByteArray>& jpeg) {
-    return QImage::fromData(jpeg.value_or(QByteArray()), "jpeg");
-}
-
 // A frame of the clip, else what the camera itself made of it.
 QImage make(const BrowseEntry& entry, int pixels, const CancelToken& cancel) {
-    if (entry.kind == BrowseEntry::Kind::image) return fromJPEG(Stills::jpegData(entry.path, pixels));
-    if (const auto frame = Stills::avStillOnly(entry.path, 0.1, pixels, &cancel)) return *frame;
+    if (entry.kind == BrowseEntry::Kind::image) return MediaHelper::photo(entry.path, pixels, &cancel);
+    if (const auto frame = Stills::quickStill(entry.path, 0.1, pixels, &cancel)) return *frame;
     const auto file = cancel.isCancelled() ? std::nullopt : Stills::cameraThumbnailFile(entry.path);
-    return file ? fromJPEG(Stills::jpegData(*file, pixels)) : QImage();
+    return file ? MediaHelper::photo(*file, pixels, &cancel) : QImage();
 }
 
 }  // namespace

@@ -64,8 +64,9 @@ AppModel::AppModel()
       settings(globalStore, controller),
       notifier(settings),
       drives(controller),
+      deviceTest(controller, drives, backgroundWork),
       browser(drives),
-      ejector(controller, drives, message),
+      ejector(controller, drives, message, deviceTest),
       maintenance(controller, drives, settings, backgroundWork, notifier),
       power(notifier),
       unfinished(controller),
@@ -87,6 +88,7 @@ AppModel::AppModel()
              &ejector,     &maintenance, &power,   &unfinished, &projects,       &records,   &recheck,
              &driveChecks, &thirdCopy,   &archive, &account,    &updates,        &dayCloser, &dayDelivery})
         connect(part, &Observable::changed, this, &Observable::changed);
+    connect(&deviceTest, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 
     controller.onDetected = [this](const CardItemPtr& card) { notifier.detected(card->state()); };

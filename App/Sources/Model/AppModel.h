@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DeviceTest/DeviceTestModel.h"
 #include "Media/BrowserModel.h"
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
@@ -58,6 +59,7 @@ public:
     ProxyQueue proxies;
     Notifier notifier;
     DriveList drives;
+    DeviceTestModel deviceTest;
     BrowserModel browser;
     Ejector ejector;
     Maintenance maintenance;

@@ -34,10 +34,10 @@ DayCloseResult check(const CardRecord& card, const QList<VolumeInfo>& volumes, H
 
 QString textOf(const DayCloseResult& result) {
     if (result.complete()) return ui(u"✓ Alle Kopien sind unverändert."_s, u"✓ All copies are unchanged."_s);
-    if (result.isStopped)
-        return ui(u"Nicht zu Ende geprüft: Eine Platte wurde ausgeworfen."_s,
-                  u"Not checked to the end: a drive was ejected."_s);
     QStringList messages;
+    if (result.isStopped)
+        messages << ui(u"Nicht zu Ende geprüft: Eine Platte wurde ausgeworfen."_s,
+                       u"Not checked to the end: a drive was ejected."_s);
     for (const Issue& issue : result.issues) messages << issue.message.current();
     return messages.join(u'\n');
 }

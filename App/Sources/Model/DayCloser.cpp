@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "Design/Fmt.h"
+#include "Files/JSONStore.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
 #include "Model/ProjectActions.h"
@@ -47,7 +48,7 @@ struct DayCloser::Found {
     bool wasLetGo = false;
 };
 
-DayCloser::DayCloser(const Parts& parts) : parts(parts) {
+DayCloser::DayCloser(const Parts& parts) : parts(parts), begunOn(CardRecords::today()) {
     connect(&parts.projects, &Observable::changed, this, &DayCloser::letGoOfOldDay);
     connect(&parts.records, &Observable::changed, this, &DayCloser::lookForStopped);
     connect(&clock, &QTimer::timeout, this, &DayCloser::letGoOfOldDay);
@@ -224,11 +225,13 @@ void DayCloser::eject() {
 }
 
 void DayCloser::ejectNext(QList<VolumeInfo> leaving) {
-    if (leaving.isEmpty())
-        return change([](State& state) {
+    if (leaving.isEmpty()) {
+        change([](State& state) {
             state.isEjecting = false;
             state.step = Step::done;
         });
+        return letGoOfOldDay();  // the project may have changed meanwhile
+    }
     const VolumeInfo volume = leaving.takeFirst();
     // It has left with another one that lies on the same drive.
     if (!parts.drives.volume(*volume.uuid)) return ejectNext(leaving);
@@ -288,6 +291,10 @@ void DayCloser::lookForStopped() {
         stopped.insert(answers);
         emit changed();
     });
+}
+
+bool DayCloser::isHistoryLost() const {
+    return JSONStore::essentialDataLost() && day() <= begunOn;
 }
 
 bool DayCloser::wasStopped(const CardRecord& card) const {

@@ -65,6 +65,8 @@ public:
     QList<VolumeInfo> drives() const;
     // Whether somebody ended the card's last copy. Known soon after a card was left without copies.
     bool wasStopped(const CardRecord& card) const;
+    // The history could not be read when the application began, on that day or later: it lacks cards.
+    bool isHistoryLost() const;
 
     // The quick check reads a few clips of what was copied within the last day, the full one everything.
     void check(bool quick);
@@ -87,6 +89,7 @@ private:
     int run = 0;  // the number of the last check: what an earlier one finds is not shown any more
     std::shared_ptr<CancelToken> cancel = std::make_shared<CancelToken>();
     std::shared_ptr<void> reading;
+    const QString begunOn;      // the day on which the application was started
     Date touchedAt{};           // when somebody or something last got on with it
     QMap<QUuid, bool> stopped;  // by job: whether somebody ended it
     QTimer clock;

@@ -24,8 +24,9 @@ bool writesTo(const CardState& card, const VolumeInfo& volume) {
 
 }  // namespace
 
-Ejector::Ejector(AutomationController& controller, DriveList& drives, AppMessage& message)
-    : controller(controller), drives(drives), message(message) {}
+Ejector::Ejector(AutomationController& controller, DriveList& drives, AppMessage& message,
+                 const DeviceTestModel& deviceTest)
+    : controller(controller), drives(drives), message(message), deviceTest(deviceTest) {}
 
 QList<VolumeInfo> Ejector::leavingWith(const VolumeInfo& volume) const {
     QList<VolumeInfo> leaving{volume};
@@ -44,6 +45,9 @@ std::optional<QString> Ejector::ejectBlocker(const VolumeInfo& volume) const {
 }
 
 std::optional<QString> Ejector::useOf(const VolumeInfo& volume) const {
+    if (deviceTest.current() == volume.mountPath)
+        return ui(u"„%1“ wird gerade getestet. Das dauert nur ein paar Sekunden."_s,
+                  u"“%1” is being tested. This takes only a few seconds."_s, volume.name);
     bool isWritten = false;
     for (const CardItemPtr& item : controller.items()) {
         const CardState& card = item->state();

@@ -1,12 +1,14 @@
 #pragma once
 
+#include "DeviceTest/DeviceTestModel.h"
 #include "Model/AppMessage.h"
 #include "Model/DriveList.h"
 
 // Ejects cards and drives, unless somebody needs them.
 class Ejector : public Observable {
 public:
-    Ejector(AutomationController& controller, DriveList& drives, AppMessage& message);
+    Ejector(AutomationController& controller, DriveList& drives, AppMessage& message,
+            const DeviceTestModel& deviceTest);
 
     const QSet<QString>& ejecting() const { return ejecting_; }  // mount paths
     // Why it can't be ejected now, for people; none when it can.
@@ -21,12 +23,13 @@ public:
 private:
     // A drive is ejected as a whole: the volume, and the others that lie on the same drive.
     QList<VolumeInfo> leavingWith(const VolumeInfo& volume) const;
-    std::optional<QString> useOf(const VolumeInfo& volume) const;  // by a copy, for people
+    std::optional<QString> useOf(const VolumeInfo& volume) const;  // by a copy or a test, for people
     void waitAgain(const CardItemPtr& card);
     bool isDestination(const VolumeInfo& volume) const;  // of the active project
 
     AutomationController& controller;
     DriveList& drives;
     AppMessage& message;
+    const DeviceTestModel& deviceTest;
     QSet<QString> ejecting_;
 };

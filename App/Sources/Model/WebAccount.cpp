@@ -133,6 +133,8 @@ void WebAccount::openAddress(const QUrl& url) {
     const auto code = AccountClient::linkCode(url);
     // A second click or a reload in the browser brings the same address again.
     if (!code || codes.contains(*code)) return;
+    // So does a browser that opens its last pages again.
+    if (isLinked() && !client->linkCheckCode()) return;
     codes << *code;
     ++exchanges;
     setStatus(text(u"Verknüpfe …"_s, u"Linking …"_s));
@@ -149,6 +151,7 @@ void WebAccount::openAddress(const QUrl& url) {
             if (answer.value) return linked();
             codes.remove(*code);
             setStatus(answer.error);
+            noteToken();  // another one may have come or gone meanwhile
         });
 }
 
@@ -169,6 +172,7 @@ void WebAccount::noteToken() {
     if (exchanges > 0 || now == token) return emit changed();
     if (now) return linked();
     token.reset();
+    ++links;
     setStatus(AccountError(AccountError::Reason::revoked).text());
     emit linkChanged();
 }

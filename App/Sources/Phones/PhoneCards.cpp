@@ -131,12 +131,10 @@ void describeProblems(const CardState& card, const PhoneCards::Standing* standin
     };
     if (card.message && card.stage == PipelineStage::failed) add(RL(*card.message), job.errors);
     if (!standing || job.safeToFormat) return;
-    // Why it must not be formatted, in the window's words.
-    const auto kind = standing->row.state.kind;
+    const auto kind = standing->state.kind;
     const bool isSevere = kind == CardVisualState::error || kind == CardVisualState::copiesMissing;
-    add(standing->row.reason, isSevere ? job.errors : job.warnings);
-    for (const Notice& notice : standing->row.missingCopies) add(notice.text, job.errors);
-    if (isSevere && job.errors.isEmpty()) job.errors << standing->row.state.word();
+    for (const QString& reason : standing->reasons) add(reason, isSevere ? job.errors : job.warnings);
+    if (isSevere && job.errors.isEmpty()) job.errors << standing->state.word();
 }
 
 }  // namespace
@@ -206,8 +204,7 @@ RemoteJob PhoneCards::job(const CardState& card, const QString& id, RemotePhase 
                   .countdownSeconds = card.countdown};
     if (card.prepared || card.result) job.roll = card.roll();
     if (standing) {
-        const auto kind = standing->row.state.kind;
-        job.safeToFormat = kind == CardVisualState::safe || kind == CardVisualState::locked;
+        job.safeToFormat = standing->isSafe();
         job.locked = standing->record.lockedAt && !standing->record.unlockedAt;
         job.hasReport = !standing->record.reportFiles.isEmpty();
     }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "CardRows/DoneRowContent.h"
+#include "Components/CardVisualState.h"
 #include "TallowmereRemote/RemoteState.h"
 
 // The cards of the queue as phones see them.
@@ -20,7 +20,12 @@ RemoteCard waiting(const CardState& card, const QString& id);
 // acknowledged something since, and a check may have found a copy damaged.
 struct Standing {
     CardRecord record;
-    DoneRowContent row;
+    CardVisualState state;
+    QStringList reasons;  // why the card must not be formatted
+
+    bool isSafe() const {
+        return state.kind == CardVisualState::safe || state.kind == CardVisualState::locked;
+    }
 };
 // Without a standing the card is not in the history, and nothing speaks for its safety. `now` is when it was
 // first seen at its end.

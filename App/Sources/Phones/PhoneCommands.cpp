@@ -5,6 +5,10 @@
 
 namespace {
 
+RemoteError cardNotFound() {
+    return RemoteError::notFound(RL(u"Karte nicht gefunden."_s, u"Card not found."_s));
+}
+
 RemoteError notReady() {
     return RemoteError::rejected(RL(u"Die Karte ist noch nicht bereit."_s, u"The card is not ready yet."_s));
 }
@@ -24,7 +28,7 @@ CardItemPtr openCard(const PhoneParts& app, const QString& id) {
     const QList<CardItemPtr>& queue = app.controller.items();
     for (const CardItemPtr& item : queue)
         if (!item->state().isFinished() && PhoneCards::idOf(item->state(), queue) == id) return item;
-    throw RemoteError::notFound(RL(u"Karte nicht gefunden."_s, u"Card not found."_s));
+    throw cardNotFound();
 }
 
 // The queue starts nothing while the history or the projects are damaged.
@@ -105,10 +109,10 @@ void PhoneCommands::retryJob(const PhoneParts& app, const QString& id) {
     const CardItemPtr item = job(app, id);
     const PipelineStage stage = item->state().stage;
     if (stage != PipelineStage::failed && stage != PipelineStage::cancelled) return;
+    // Once it was pulled out, the next card may lie at the same path, and would be copied under its name.
+    if (!app.controller.isThere(item)) throw cardNotFound();
     if (!item->state().result) return app.controller.prepare(item);
-    // A copy that was begun goes on where it stopped, if the card is still there.
-    if (!app.controller.canRetry(item))
-        throw RemoteError::notFound(RL(u"Karte nicht gefunden."_s, u"Card not found."_s));
+    // A copy that was begun goes on where it stopped.
     refuseAfterDataLoss(app);
     app.controller.retry(item);
 }
@@ -118,7 +122,7 @@ QList<RemoteBrowseRoot> PhoneCommands::browseRoots(const PhoneParts& app) {
     const QList<CardItemPtr>& queue = app.controller.items();
     for (const CardItemPtr& item : queue) {
         const CardState& card = item->state();
-        if (card.isFinished()) continue;
+        if (card.isFinished() || !app.controller.isThere(item)) continue;
         const QString name = card.prepared || card.result ? card.roll()
                              : card.volume                ? card.volume->name
                                                           : Paths::name(card.mountPath);

@@ -1,5 +1,7 @@
 #include "Phones/PhoneState.h"
 
+#include "CardRows/DoneRowContent.h"
+
 namespace {
 
 RemoteLight lightOf(TrafficLight worst) {
@@ -50,54 +52,53 @@ QSet<QString> slowDrives(const QList<CardItemPtr>& queue) {
     return slow;
 }
 
+// Why the card must not be formatted, in the window's words.
+QStringList reasons(const DoneRowContent& row) {
+    QStringList texts{row.reason};
+    if (row.state.kind == CardVisualState::known) texts.prepend(row.reportNote.text);  // the later backup
+    for (const Notice& notice : row.missingCopies) texts << notice.text;
+    return texts;
+}
+
 }  // namespace
 
 RemoteState PhoneState::now() {
-    refresh();
     seenBefore = std::exchange(seen, {});
+    const TallowmereContext& context = *app.controller.context();
+    const quint64 history = context.history->revision();
+    const auto active = context.projects->active();
     const TrafficLight worst = app.controller.worstStatus();
-    RemoteState state{.serverTime = currentDate(),
-                      .automatik = app.controller.automationOn(),
-                      .light = lightOf(worst),
-                      .lightText = textOf(worst),
-                      .project = project,
-                      .targets = targets};
+    RemoteState state{
+        .serverTime = currentDate(),
+        .automatik = app.controller.automationOn(),
+        .light = lightOf(worst),
+        .lightText = textOf(worst),
+        .project = project.get({history, active, CardRecords::today()}, [this] { return projectNow(); }),
+        .targets = targets.get({history, active, app.drives.volumes()}, [this] { return targetsNow(); })};
     const QSet<QString> slow = slowDrives(app.controller.items());
     for (RemoteTarget& drive : state.targets)
         drive.isSlow = drive.connected && (slow.contains(drive.id) || slow.contains(drive.name));
-    addCards(state);
+    addCards(state, standings.get({history, app.controller.revision(), uiLanguage()},
+                                  [this] { return standingsNow(); }));
     addMessages(state);
     return state;
 }
 
-void PhoneState::refresh() {
-    const TallowmereContext& context = *app.controller.context();
-    Basis now{.history = context.history->revision(),
-              .queue = app.controller.revision(),
-              .day = CardRecords::today(),
-              .project = context.projects->active(),
-              .volumes = app.drives.volumes(),
-              .language = uiLanguage()};
-    if (basis == now) return;
-    basis = std::move(now);
-    project = projectNow();
-    targets = targetsNow();
-    standings = standingsNow();
-}
-
 std::optional<RemoteProject> PhoneState::projectNow() const {
-    if (!basis->project) return std::nullopt;
-    RemoteProject result{
-        .id = PhoneCards::textOf(basis->project->id), .name = basis->project->name, .date = basis->day};
-    if (const auto cards = app.records.records(basis->day); !cards.isEmpty())
+    const auto active = app.controller.context()->projects->active();
+    if (!active) return std::nullopt;
+    const QString day = CardRecords::today();
+    RemoteProject result{.id = PhoneCards::textOf(active->id), .name = active->name, .date = day};
+    if (const auto cards = app.records.records(day); !cards.isEmpty())
         result.shootDay = u"%1"_s.arg(cards.first().dayNumber, 2, 10, QChar(u'0'));
     return result;
 }
 
 QList<RemoteTarget> PhoneState::targetsNow() const {
     QList<RemoteTarget> result;
-    if (!basis->project) return result;
-    for (const ProjectDestination& drive : basis->project->destinations) {
+    const auto active = app.controller.context()->projects->active();
+    if (!active) return result;
+    for (const ProjectDestination& drive : active->destinations) {
         RemoteTarget target{.id = drive.volumeUUID, .name = drive.name};
         if (const auto volume = app.drives.volume(drive.volumeUUID)) {
             target.connected = true;
@@ -110,24 +111,31 @@ QList<RemoteTarget> PhoneState::targetsNow() const {
     return result;
 }
 
-QMap<QUuid, PhoneCards::Standing> PhoneState::standingsNow() const {
-    QMap<QUuid, PhoneCards::Standing> result;
+PhoneState::Standings PhoneState::standingsNow() const {
+    Standings result;
+    const History& history = *app.controller.context()->history;
     const auto& checks = app.controller.recordChecks();
     for (const CardItemPtr& item : app.controller.items()) {
         if (!item->state().result) continue;
         const QUuid id = item->state().result->record.id;
-        const auto record = app.controller.context()->history->record(id);
+        const auto record = history.record(id);
         if (!record) continue;
-        const auto check = checks.find(id);
-        result[id] = {*record,
-                      doneRow({.record = *record,
-                               .state = app.records.state(*record),
-                               .check = check == checks.end() ? std::nullopt : std::optional(*check)})};
+        PhoneCards::Standing standing{*record, app.records.state(*record), {}};
+        if (!standing.isSafe()) {
+            const auto check = checks.find(id);
+            const auto later = history.laterBackup(*record);
+            standing.reasons =
+                reasons(doneRow({.record = *record,
+                                 .state = standing.state,
+                                 .check = check == checks.end() ? std::nullopt : std::optional(*check),
+                                 .laterRoll = later ? std::optional(later->roll) : std::nullopt}));
+        }
+        result[id] = standing;
     }
     return result;
 }
 
-void PhoneState::addCards(RemoteState& state) {
+void PhoneState::addCards(RemoteState& state, const Standings& standings) {
     const QList<CardItemPtr>& queue = app.controller.items();
     for (const CardItemPtr& item : queue) {
         const CardState& card = item->state();

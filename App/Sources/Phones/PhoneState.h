@@ -12,29 +12,33 @@ public:
     RemoteState now();
 
 private:
-    // All that the slow part is made of.
-    struct Basis {
-        quint64 history = 0;
-        qint64 queue = 0;
-        QString day;
-        std::optional<Project> project;
-        QList<VolumeInfo> volumes;
-        ReportLanguage language = ReportLanguage::en;
-        bool operator==(const Basis&) const = default;
+    // A part of the state, with all that it was made of.
+    template <class Value, class... Basis>
+    struct Kept {
+        std::optional<std::tuple<Basis...>> basis;
+        Value value;
+
+        template <class Make>
+        const Value& get(const std::tuple<Basis...>& now, Make make) {
+            if (basis != now) value = make();
+            basis = now;
+            return value;
+        }
     };
-    void refresh();
+    using Standings = QMap<QUuid, PhoneCards::Standing>;  // by the card's record
+
     std::optional<RemoteProject> projectNow() const;
     QList<RemoteTarget> targetsNow() const;
-    QMap<QUuid, PhoneCards::Standing> standingsNow() const;
-    void addCards(RemoteState& state);
+    Standings standingsNow() const;
+    void addCards(RemoteState& state, const Standings& standings);
     void addMessages(RemoteState& state);
     Date firstSeen(const QString& what, Date now);
 
     const PhoneParts app;
-    std::optional<Basis> basis;
-    std::optional<RemoteProject> project;
-    QList<RemoteTarget> targets;
-    QMap<QUuid, PhoneCards::Standing> standings;  // by the card's record
+    Kept<std::optional<RemoteProject>, quint64, std::optional<Project>, QString> project;
+    Kept<QList<RemoteTarget>, quint64, std::optional<Project>, QList<VolumeInfo>> targets;
+    // A running copy changes the queue all the time, so this part has to be quick.
+    Kept<Standings, quint64, qint64, ReportLanguage> standings;
     // When notices and ends without a copy appeared first. A new time each time would count as a change.
     QMap<QString, Date> seen, seenBefore;
 };

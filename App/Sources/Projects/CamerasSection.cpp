@@ -42,7 +42,8 @@ CameraRow::CameraRow()
     row->addLayout(camera, 1);
     auto* remove = new Button({}, Button::Kind::quiet, Symbol::minus, ui(u"Entfernen"_s, u"Remove"_s));
     remove->setSymbolColor(DS::textSecondary);
-    row->addWidget(remove);
+    remove->setFixedHeight(name->sizeHint().height());
+    row->addWidget(remove, 0, Qt::AlignTop);
 
     connect(letter, &QLineEdit::textEdited, this, [this](const QString& text) {
         emit edited([text](CameraEntry& camera) { camera.letter = text; });

@@ -1,30 +1,17 @@
 #include "Projects/DriveFormatSection.h"
 
-#include <QStandardItemModel>
-
 #include "Design/Fmt.h"
 #include "Design/Label.h"
 #include "Design/TextField.h"
-#include "Platform/Disks.h"
+#include "Projects/FileSystemPicker.h"
 
 using FileSystem = DriveFormat::FileSystem;
 
 DriveFormatSection::DriveFormatSection()
     : EditorSection(ui(u"Neue Platten formatieren"_s, u"Formatting new drives"_s)),
-      fileSystem(new ValuePicker<FileSystem>),
+      fileSystem(new FileSystemPicker(ui(u"APFS (nur Mac)"_s, u"APFS (Mac only)"_s))),
       pattern(new TextField),
       example(new Label(DS::caption, DS::textSecondary, Label::Fit::wrapped)) {
-    fileSystem->offer({{FileSystem::exfat, u"exFAT (Mac + Windows)"_s},
-                       {FileSystem::apfs, ui(u"APFS (nur Mac)"_s, u"APFS (Mac only)"_s)},
-                       {FileSystem::hfs, u"Mac OS Extended (Journaled)"_s}});
-    // A stored one stays chosen.
-    for (const FileSystem one : allCases<FileSystem>()) {
-        auto* entry = qobject_cast<QStandardItemModel*>(fileSystem->model())->item(fileSystem->indexOf(one));
-        if (Disks::canMake(one)) continue;
-        entry->setEnabled(false);
-        entry->setToolTip(ui(u"Auf diesem Computer lassen sich keine Platten so formatieren."_s,
-                             u"Drives can't be formatted like this on this computer."_s));
-    }
     const auto change = [this](const std::function<void(DriveFormat&)>& edit) {
         emit edited([edit](Project& project) {
             DriveFormat format = project.format();

@@ -19,7 +19,7 @@ struct LevelContent {
 class LevelRow : public QWidget {
     Q_OBJECT
 public:
-    static constexpr int numberWidth = 22, nameWidth = 174, gap = 8;
+    static constexpr int numberWidth = 22, nameWidth = 174, gap = 6;
 
     LevelRow();
     void display(const LevelContent& content);

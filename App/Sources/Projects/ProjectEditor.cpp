@@ -1,7 +1,5 @@
 #include "Projects/ProjectEditor.h"
 
-#include <QShortcut>
-
 #include "Design/Button.h"
 #include "Design/Card.h"
 #include "Design/Fmt.h"
@@ -66,8 +64,7 @@ void ProjectEditor::fillBar() {
     row->addWidget(keep);
     row->addWidget(save);
     column->addLayout(row);
-    // At once: a button's own shortcut clicks it a moment later, when the page may have been left.
-    new QShortcut(Qt::CTRL | Qt::Key_S, save, [this] { save->click(); });
+    save->setKeys(Qt::CTRL | Qt::Key_S);
     connect(save, &QPushButton::clicked, this, &ProjectEditor::saveRequested);
     connect(keep, &QPushButton::clicked, this, &ProjectEditor::templateRequested);
 }

@@ -7,6 +7,7 @@
 
 #include "Design/DS.h"
 #include "Design/Fmt.h"
+#include "Design/Help.h"
 #include "Design/Paint.h"
 #include "Design/Symbol.h"
 
@@ -111,7 +112,7 @@ void ProjectList::fill() {
             item->setData(Id, project.id);
             item->setData(IsActive, project.isActive);
             item->setData(IsArchived, archived);
-            item->setToolTip(u"<qt>%1</qt>"_s.arg(project.name.toHtmlEscaped()));
+            item->setToolTip(toolTipOf(project.name));
         }
     }
 }

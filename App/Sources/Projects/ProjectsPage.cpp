@@ -35,7 +35,7 @@ QWidget* ProjectsPage::makeList() {
     column->addWidget(list, 1);
     auto* create = new Button(ui(u"Neues Projekt"_s, u"New project"_s), Button::Kind::prominent, Symbol::plus,
                               ui(u"Neues Projekt (Strg+Umschalt+N)"_s, u"New project (Ctrl+Shift+N)"_s));
-    create->setShortcut(Qt::CTRL | Qt::SHIFT | Qt::Key_N);
+    create->setKeys(Qt::CTRL | Qt::SHIFT | Qt::Key_N);
     connect(create, &QPushButton::clicked, this, &ProjectsPage::newProjectRequested);
     create->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     auto* foot = new QHBoxLayout;

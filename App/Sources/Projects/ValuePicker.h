@@ -31,6 +31,8 @@ public:
 
     void display(const Value& value) { setCurrentIndex(indexOf(value)); }
 
+    const Value& value() const { return choices[currentIndex()].value; }
+
     int indexOf(const Value& value) const {
         const auto found = std::ranges::find(choices, value, &Choice::value);
         return found == choices.end() ? -1 : int(found - choices.begin());

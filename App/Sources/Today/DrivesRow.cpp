@@ -1,7 +1,9 @@
 #include "Today/DrivesRow.h"
 
 #include <QGraphicsOpacityEffect>
+#include <QMenu>
 
+#include "Account/Distribution.h"
 #include "Components/SectionLabel.h"
 #include "Design/BaselineRow.h"
 #include "Design/Button.h"
@@ -15,6 +17,10 @@ namespace {
 // A little more than what a large card needs.
 bool isNearlyFull(const VolumeInfo& volume) {
     return volume.available < quint64(double(volume.capacity) * 0.02) + 20'000'000'000;
+}
+
+QString formatTitle() {
+    return ui(u"Formatieren …"_s, u"Format …"_s);
 }
 
 }  // namespace
@@ -33,6 +39,8 @@ DrivesRowContent drivesRow(const DrivesRowState& state) {
                                drive.volume && DestinationPicker::needsClick(*drive.volume)
                                    ? ui(u"leer, nur per Klick"_s, u"empty, only by click"_s)
                                    : ui(u"weitere Platte"_s, u"other drive"_s)});
+    for (DrivesRowContent::Drive& drive : content.drives)
+        drive.canFormat = drive.volume && currentDistribution() == Distribution::direct;
     if (state.destinations.size() < 2 && state.others.isEmpty())
         content.hint = ui(
             u"Zwei externe Platten anschließen. Vasterline nimmt sie automatisch als die zwei Sicherungen."_s,
@@ -54,17 +62,24 @@ DrivesRowContent drivesRow(const DrivesRowState& state) {
 }
 
 DriveColumn::DriveColumn()
-    : tile(new DriveTile), offer(new QWidget), kind(new Label(DS::caption, DS::textTertiary)) {
+    : tile(new DriveTile),
+      offer(new QWidget),
+      format(new Button(formatTitle(), Button::Kind::link)),
+      kind(new Label(DS::caption, DS::textTertiary)) {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(4);
     column->addWidget(tile);
     column->addWidget(offer);
     column->addStretch();
-    auto* row = new QHBoxLayout(offer);
-    row->setContentsMargins(0, 0, 0, 0);
+    auto* lines = new QVBoxLayout(offer);
+    lines->setContentsMargins(0, 0, 0, 0);
+    lines->setSpacing(0);
+    lines->addWidget(kind);
+    auto* row = new QHBoxLayout;
+    row->setContentsMargins(-2, 0, 0, 0);  // the first link's own
     row->setSpacing(8);
-    row->addWidget(kind);
+    lines->addLayout(row);
     setHelp(
         kind,
         ui(u"Leere exFAT-Platten bis 2 TB könnten eine frisch formatierte Karte sein. Vasterline nimmt sie erst nach einem Klick, danach automatisch."_s,
@@ -72,13 +87,28 @@ DriveColumn::DriveColumn()
     auto* use = new Button(ui(u"Als Ziel nehmen"_s, u"Use as destination"_s), Button::Kind::link);
     use->setFont(DS::caption);
     row->addWidget(use);
+    format->setFont(DS::caption);
+    row->addWidget(format);
     row->addStretch();
     connect(use, &QPushButton::clicked, this, &DriveColumn::useRequested);
+    connect(format, &QPushButton::clicked, this, &DriveColumn::formatRequested);
+    tile->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(tile, &QWidget::customContextMenuRequested, this, &DriveColumn::openMenu);
+}
+
+void DriveColumn::openMenu(const QPoint& place) {
+    if (!canFormat) return;
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    connect(menu->addAction(formatTitle()), &QAction::triggered, this, &DriveColumn::formatRequested);
+    menu->popup(tile->mapToGlobal(place));
 }
 
 void DriveColumn::display(const DrivesRowContent::Drive& drive) {
     tile->display(drive.tile);
     kind->display(drive.kind);
+    canFormat = drive.canFormat;
+    format->setVisible(canFormat);
     const bool isOther = !drive.kind.isEmpty();
     offer->setVisible(isOther);
     if (isOther && !graphicsEffect()) {
@@ -129,6 +159,9 @@ DriveColumn* DrivesRow::makeDrive(const QString& id) {
     });
     connect(drive, &DriveColumn::useRequested, this, [this, volume] {
         if (const auto known = volume()) emit useRequested(*known);
+    });
+    connect(drive, &DriveColumn::formatRequested, this, [this, volume] {
+        if (const auto known = volume()) emit formatRequested(*known);
     });
     return drive;
 }

@@ -19,6 +19,7 @@ struct DrivesRowContent {
         DriveTileContent tile;
         std::optional<VolumeInfo> volume;
         QString kind;  // of a drive that is no destination yet
+        bool canFormat = false;
     };
 
     QString mode;
@@ -40,9 +41,14 @@ public:
 
 signals:
     void useRequested();
+    void formatRequested();
 
 private:
+    void openMenu(const QPoint& place);
+
+    bool canFormat = false;
     QWidget* offer;
+    Button* format;
     Label* kind;
 };
 
@@ -55,6 +61,7 @@ public:
 signals:
     void ejectRequested(const VolumeInfo& volume);
     void useRequested(const VolumeInfo& volume);
+    void formatRequested(const VolumeInfo& volume);
     void projectsRequested();  // the page
 
 private:

@@ -2,8 +2,10 @@
 
 #include "CardRows/LiveRows.h"
 #include "Design/Redraw.h"
+#include "DeviceTest/LiveDeviceTest.h"
 #include "Files/JSONStore.h"
 #include "Files/SaveProblems.h"
+#include "Format/LiveFormatDriveSheet.h"
 #include "Platform/Preferences.h"
 #include "Projects/NewProject.h"
 #include "Today/DayPlanEditor.h"
@@ -91,6 +93,11 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
     connect(drives, &DrivesRow::ejectRequested, &model.ejector, &Ejector::requestEject);
     connect(plan, &DayPlanBox::editRequested, this, &LiveTodayPage::editDayPlan);
 
+    connect(drives, &DrivesRow::formatRequested, this, [this, &model](const VolumeInfo& volume) {
+        (new LiveFormatDriveSheet(model, volume, window()))->open();
+    });
+
+    join(*deviceTest, model, true);
     join(*update, model);
 
     AutomationController& queue = model.controller;

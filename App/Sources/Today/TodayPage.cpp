@@ -37,6 +37,7 @@ TodayPage::TodayPage(const TodayRows& rows)
       proxies(new ProxyStatusLine),
       drives(new DrivesRow),
       plan(new DayPlanBox),
+      deviceTest(new DeviceTestPanel),
       update(new UpdateBanner),
       notices(noticeList()),
       battery(new NoticeLine),
@@ -66,10 +67,11 @@ TodayPage::TodayPage(const TodayRows& rows)
     inDone->addWidget(new SectionLabel(ui(u"Erledigt heute"_s, u"Done today"_s)));
     inDone->addWidget(done);
 
-    for (QWidget* section : std::initializer_list<QWidget*>{header, alerts, drives, plan, forecast, result,
-                                                            empty, startAll, heldBack, update, damagedFiles,
-                                                            dataLoss, running, doneToday, failed})
+    for (QWidget* section : std::initializer_list<QWidget*>{
+             header, alerts, drives, plan, forecast, deviceTest, result, empty, startAll, heldBack, update,
+             damagedFiles, dataLoss, running, doneToday, failed})
         sections()->addWidget(section);
+    deviceTest->display(std::nullopt);
     connect(header, &TodayHeader::newProjectRequested, this, &TodayPage::newProjectRequested);
     connect(header, &TodayHeader::projectsRequested, this, &TodayPage::projectsRequested);
     connect(drives, &DrivesRow::projectsRequested, this, &TodayPage::projectsRequested);

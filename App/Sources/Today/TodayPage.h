@@ -3,6 +3,7 @@
 #include "CardRows/CardRow.h"
 #include "CardRows/DoneRow.h"
 #include "Design/ListBox.h"
+#include "DeviceTest/DeviceTestPanel.h"
 #include "Today/DayPlanBox.h"
 #include "Today/DrivesRow.h"
 #include "Today/EmptyToday.h"
@@ -54,6 +55,7 @@ public:
     ProxyStatusLine* const proxies;
     DrivesRow* const drives;
     DayPlanBox* const plan;
+    DeviceTestPanel* const deviceTest;
     UpdateBanner* const update;
 
 signals:

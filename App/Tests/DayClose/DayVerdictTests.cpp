@@ -131,6 +131,12 @@ TEST_F(DayVerdictTests, ACardInTheQueueIsNotForgotten) {
     day.heldBack = {"sdc1"};
     missing(day, ui("Karte (sdc1)", "card (sdc1)").toUtf8(), "not mounted");
     day.heldBack.clear();
+    day.silent = {"SLOW"};
+    missing(day, "SLOW", "a reader that hangs");
+    day.silent.clear();
+    insert([](CardState& card) { card.prepared->plan.day = "2027-01-01"; });
+    missing(day, "A003", "the camera's clock is a day ahead");
+    day.queue.clear();
 
     // A card that goes on from another day, and one of another production.
     insert([](CardState& card) { card.result = PipelineResult{.record = {.roll = "A003"}}; });
@@ -140,7 +146,10 @@ TEST_F(DayVerdictTests, ACardInTheQueueIsNotForgotten) {
     day.queue.clear();
 
     // The next day has begun, and an old card was only looked at.
-    insert([](CardState& card) { card.prepared->plan.day = "2027-01-01"; });
+    insert([](CardState& card) {
+        card.prepared->plan.day = "2027-01-01";
+        card.insertedAt += std::chrono::hours(24);
+    });
     insert([](CardState& card) {
         card.prepared->plan.previous = SampleCards::done("A001");
         card.prepared->plan.previous->fingerprint = card.prepared->plan.fingerprint = "same";
@@ -159,12 +168,33 @@ TEST_F(DayVerdictTests, WhatSomebodyDidNotWantIsAWarning) {
 
     insert([](CardState& card) { card.stage = PipelineStage::cancelled; }, "A008");
     EXPECT_EQ(dayVerdict(day).title, ui("Tag gesichert, außer A008.", "Day backed up, except A008."));
-    day.queue[0].insertedAt -= std::chrono::hours(24);
+    day.queue[0].insertedAt += std::chrono::hours(24);  // the last card of a night
+    EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);
+    day.queue[0].insertedAt -= std::chrono::hours(48);
+    day.queue[0].prepared->plan.day = "2026-12-30";
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::safe);  // that was yesterday
     day.queue[0].insertedAt += std::chrono::hours(24);
-    insert([](CardState& card) { card.result = PipelineResult{.record = SampleCards::done("A008")}; },
-           "A008");
+    insert(
+        [](CardState& card) {
+            card.result = PipelineResult{.record = SampleCards::done("A008")};
+            card.result->record.files = card.prepared->scan.sizes();
+        },
+        "A008");
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::safe);  // it was copied after all
+    day.queue[0].result->record.files.first() += 1;           // or was that another take?
+    EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);
+    day.queue.clear();
+
+    // A card was copied, went back into the camera, and nobody wanted what it held then.
+    day.cards[1].record.cardVolumeUUID = "card A002";
+    insert([](CardState& card) { card.stage = PipelineStage::cancelled; }, "A002");
+    EXPECT_EQ(dayVerdict(day).title, ui("Tag gesichert, außer A002.", "Day backed up, except A002."));
+    day.cards[1].record.files = day.queue[0].prepared->scan.sizes();
+    EXPECT_EQ(dayVerdict(day).state, CardVisualState::safe);
+    day.queue[0].prepared.reset();  // pulled before it was read
+    day.queue[0].insertedAt = day.cards[1].record.createdAt + std::chrono::hours(1);
+    EXPECT_EQ(dayVerdict(day).title, ui("Tag gesichert, außer A002.", "Day backed up, except A002."));
+    day.queue.clear();
 
     day.cards[1].record.issues = {Issue(Severity::warning, "clip-gap", {}, {}, true)};
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);
@@ -173,6 +203,12 @@ TEST_F(DayVerdictTests, WhatSomebodyDidNotWantIsAWarning) {
 }
 
 TEST_F(DayVerdictTests, ACheckThatDidNotPassIsNeverGreen) {
+    DayAtItsEnd lost = day;
+    lost.isHistoryLost = true;
+    EXPECT_EQ(dayVerdict(lost).state, CardVisualState::error);
+    lost = day;
+    lost.cards.clear();
+    EXPECT_EQ(dayVerdict(lost).state, CardVisualState::error);
     day.check.isStopped = true;
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::error);
     EXPECT_EQ(dayVerdict({}).state, CardVisualState::error);

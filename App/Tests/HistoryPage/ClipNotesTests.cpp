@@ -101,4 +101,18 @@ TEST(ClipNotes, BelongToOneCard) {
     EXPECT_EQ(scene->text(), QString());
     editor.save();
     EXPECT_TRUE(saved.isEmpty());
+
+    // Somebody left, noted more elsewhere, and comes back: nothing old may be saved over that.
+    press(scene, Qt::Key_7, u"7"_s);
+    editor.forget();
+    CardRecord noted = record;
+    noted.clipNotes->first().comment = u"soft"_s;
+    editor.display(noted);
+    EXPECT_EQ(scene->text(), QString());
+    noted.clipNotes->first().take = u"3"_s;
+    editor.display(noted);
+    press(scene, Qt::Key_7, u"7"_s);
+    editor.save();
+    const ClipNote whole{.good = true, .scene = u"7"_s, .take = u"3"_s, .comment = u"soft"_s};
+    EXPECT_EQ(saved, (Saved{{{u"a.MXF"_s, whole}}}));
 }

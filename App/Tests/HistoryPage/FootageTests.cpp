@@ -37,6 +37,8 @@ TEST(Footage, PrefersACopyThatCounts) {
 
     Preferences::set(u"app.language"_s, u"en"_s);
     EXPECT_EQ(clipPlaces(clip)[2].text, u"BAD damaged"_s);
+    EXPECT_EQ(inShort(clipPlaces(clip)).text, u"+4"_s);
+    EXPECT_EQ(inShort(clipPlaces(clip)).color, DS::error);
     Preferences::remove(u"app.language"_s);
 }
 

@@ -103,10 +103,12 @@ TEST_F(BrowserModelTests, ClosesWhenAnotherCardIsInThePlace) {
 }
 
 TEST_F(BrowserModelTests, LetsGoOfADriveThatIsToBeUnmounted) {
-    TestFiles::make(queue.folder.path(), {{"A001/DCIM/a.mov"}});
+    TestFiles::make(queue.folder.path(), {{"A001/DCIM/"}});
+    TestClips::make(queue.folder.path(u"A001/DCIM/a.mov"_s), u"-c:v prores_ks"_s);
     open(insert(u"A001"_s, BrowseSource::Kind::card));
     browser.wantPictures({{browser.state().listing.entries[0], 220}});
-    browser.select(browser.state().listing.entries[0]);
+    browser.play(browser.state().listing.entries[0]);
+    ASSERT_TRUE(happens([&] { return !browser.player()->picture().isNull(); }));
     std::atomic<bool> isFree = false;
     const auto start = std::chrono::steady_clock::now();
     std::thread unmount([&] {
@@ -117,6 +119,7 @@ TEST_F(BrowserModelTests, LetsGoOfADriveThatIsToBeUnmounted) {
     unmount.join();
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(1900));
     EXPECT_FALSE(browser.state().source);
+    EXPECT_FALSE(browser.player());
 }
 
 TEST_F(BrowserModelTests, ReadsTheClipOnWhichTheSelectionRests) {

@@ -85,9 +85,10 @@ protected:
                     .secondReadDone = true};
     DriveList drives{queue.controller};
     AppMessage message;
-    Ejector ejector{queue.controller, drives, message};
-    ProxyQueue proxies;
     BackgroundWork work;
+    DeviceTestModel deviceTest{queue.controller, drives, work};
+    Ejector ejector{queue.controller, drives, message, deviceTest};
+    ProxyQueue proxies;
     AppSettings settings{
         std::make_shared<GlobalSettingsStore>(queue.folder.path("settings.json"), std::nullopt),
         queue.controller};

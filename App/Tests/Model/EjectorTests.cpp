@@ -6,6 +6,7 @@
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
 #include "Kit/TestQueue.h"
+#include "Model/BackgroundWork.h"
 
 namespace {
 
@@ -28,7 +29,13 @@ protected:
     TestQueue queue;
     DriveList drives{queue.controller};
     AppMessage message;
-    Ejector ejector{queue.controller, drives, message};
+    BackgroundWork work;
+    DeviceTestModel test{queue.controller, drives, work,
+                         [](const DeviceTest::Target&, const CancelToken& cancel, const auto&) {
+                             eventually([&] { return cancel.isCancelled(); });
+                             return std::optional<DeviceTest::Outcome>();
+                         }};
+    Ejector ejector{queue.controller, drives, message, test};
     const VolumeInfo card{.mountPath = queue.folder.path("A001"), .name = "A001"};
 };
 
@@ -53,6 +60,16 @@ TEST_F(EjectorTests, NothingIsEjectedThatACopyNeeds) {
     eject(queue.drive);
     EXPECT_EQ(message.text(), ejector.ejectBlocker(queue.drive));
     EXPECT_EQ(disks.actions(), QStringList());
+}
+
+TEST_F(EjectorTests, ADriveStaysWhileItIsTested) {
+    test.start(DeviceTest::Target(card, DeviceTest::Kind::card, false));
+    ASSERT_TRUE(happens([&] { return ejector.ejectBlocker(card).has_value(); }));
+    EXPECT_EQ(ejector.ejectBlocker(card), ui("„A001“ wird gerade getestet. Das dauert nur ein paar Sekunden.",
+                                             "“A001” is being tested. This takes only a few seconds."));
+    EXPECT_FALSE(ejector.ejectBlocker(queue.drive));
+    test.cancel();
+    EXPECT_TRUE(happens([&] { return !ejector.ejectBlocker(card); }));
 }
 
 TEST_F(EjectorTests, ADriveIsNeededForAsLongAsOneOfItsVolumesIs) {

@@ -69,5 +69,8 @@ TEST(PhoneRoad, LeadsFromTheCodeToSafeCardsHereAndFromAnywhere) {
                          {"expiresAt", secondsSince1970(currentDate()) + 60}});
     EXPECT_TRUE(phone.until([&] { return phone.text().count(u"Safe to format"_s) == 2; }))
         << phone.text().toStdString();
-    EXPECT_TRUE(eventually([&] { return account.uploads().size() == 2; })) << "The reports are missing";
+    // The reports of both lie in the account's storage.
+    ASSERT_TRUE(eventually([&] { return account.uploads().size() == 2; }));
+    EXPECT_TRUE(account.uploads().firstKey().startsWith(u"Northern Light/"_s));
+    for (const QByteArray& report : account.uploads()) EXPECT_TRUE(report.startsWith("%PDF"));
 }

@@ -4,6 +4,7 @@
 #include <future>
 
 #include "Kit/Eventually.h"
+#include "Kit/FakeDisks.h"
 #include "Kit/TestClips.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
@@ -46,6 +47,7 @@ protected:
     }
     static QString idOf(const CardItemPtr& card) { return PhoneCards::textOf(card->id()); }
 
+    FakeDisks disks;
     TestQueue queue;
     DriveList drives{queue.controller};
     AppSettings settings{
@@ -198,6 +200,41 @@ TEST_F(PhoneQueueTests, StartsOnlyWhatTheQueueStarts) {
     EXPECT_EQ(refusal([&] { backend.retryJob(id); }), "");  // nothing to repeat
     EXPECT_EQ(refusal([&] { backend.retryJob(idOf(next)); }), "");
     EXPECT_EQ(queue.settled(next)->state().stage, PipelineStage::waiting);
+}
+
+// Many cards are called "Untitled", and the next one is mounted where the last one was.
+TEST_F(PhoneQueueTests, NeverTakesTheNextCardForOneThatWasPulled) {
+    const QString name = "Untitled", path = queue.folder.path(name);
+    const auto insert = [&](quint64 medium) {
+        const QString uuid = QString::number(medium);
+        queue.volumes->set({.mountPath = path, .name = name, .uuid = uuid, .bsdName = "sdb1"});
+        disks.add({.name = "sdb1", .medium = medium, .volumeUUID = uuid, .mountPath = path});
+        QCoreApplication::processEvents();
+    };
+    const auto offered = [&] {
+        QStringList roots;
+        for (const auto& root : ask([&] { return backend.browseRoots(); })) roots << root.id;
+        return roots;
+    };
+    queue.controller.start(false);
+    insert(1);
+    const CardItemPtr copied = queue.add({.name = name});
+    EXPECT_EQ(start("1"), "");
+    EXPECT_TRUE(happens([&] { return queue.isCopying(copied); }));
+    EXPECT_EQ(offered(), QStringList{"card-1"});
+    disks.remove("sdb1");
+    EXPECT_TRUE(happens([&] { return offered().isEmpty(); }));
+    insert(2);
+    EXPECT_EQ(offered(), QStringList());
+    queue.finish(copied, CardStatus::failed);
+
+    const CardItemPtr waiting = queue.add({.name = name});
+    EXPECT_EQ(offered(), QStringList{"card-2"});
+    disks.remove("sdb1");
+    EXPECT_TRUE(happens([&] { return waiting->state().stage == PipelineStage::cancelled; }));
+    insert(3);
+    for (const CardItemPtr& card : {copied, waiting})
+        EXPECT_EQ(refusal([&] { backend.retryJob(idOf(card)); }), "Card not found.");
 }
 
 TEST_F(PhoneQueueTests, ShowsClipsAndReports) {

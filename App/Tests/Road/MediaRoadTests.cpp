@@ -1,4 +1,4 @@
-// Somebody looks at a card and ejects it while it is still being read.
+// Somebody looks at a card, plays a clip, and ejects the card while it is still being read.
 #include <gtest/gtest.h>
 
 #include "DrivenApp.h"
@@ -24,6 +24,12 @@ TEST(MediaRoad, ShowsWhatTheCameraWroteAndLetsGoOfTheCard) {
     SEES("A001C001_260301AB.MXF");
     SEES("320 × 180");
     ASSERT_TRUE(app.press("Right"));
+    ASSERT_TRUE(app.press("Space"));
+    SEES("00:00:02:00");  // the player, and how long the clip is
+    SEES("One picture on");
+    ASSERT_TRUE(app.press("Right"));
+    SEES("Play");
+    ASSERT_TRUE(app.press("Escape"));
     CLICKS("Eject “A001”");
     SEES("Pick a card or drive on the left.");
     SEES("No card inserted");

@@ -18,6 +18,10 @@ TEST(ProjectsRoad, SetsUpAProductionThatStays) {
     CLICKS("Production");
     ASSERT_TRUE(app.type("Nordfilm"));
     SEES("Not saved");
+    CLICKS("Add camera");
+    CLICKS("Sony");
+    CLICKS("Venice 2");
+    SEES("A-Cam_Venice 2");  // in the preview of the folders
     ASSERT_TRUE(app.press("Ctrl+S"));
     CLICKS("Save as template");
     SEES("Template “Northern Light” saved");
@@ -32,5 +36,6 @@ TEST(ProjectsRoad, SetsUpAProductionThatStays) {
     CLICKS("Projects");
     SEES("Save as template");
     EXPECT_TRUE(app.texts().contains("Nordfilm"));
+    EXPECT_TRUE(app.texts().contains("A-Cam_Venice 2"));
     EXPECT_FALSE(app.texts().contains("nobody"));
 }

@@ -82,6 +82,8 @@ TEST_F(WebAccountTests, SignsInThroughTheBrowserAndStaysSignedIn) {
     WebAccount restarted;
     restarted.start();
     EXPECT_TRUE(hasProfile(restarted));
+    restarted.openAddress(back);  // the browser has started again too
+    EXPECT_EQ(status(restarted), QString());
 
     restarted.signOut();
     EXPECT_EQ(restarted.profile(), std::nullopt);
@@ -101,6 +103,22 @@ TEST_F(WebAccountTests, ACodeThatFailedMayComeAgain) {
     EXPECT_TRUE(happens([&] { return status(account) == u"Server 500: Later."_s; }));
     account.openAddress(back);
     EXPECT_TRUE(hasProfile(account));
+}
+
+TEST_F(WebAccountTests, NoticesThatItWasRemovedWhileACodeIsExchanged) {
+    WebAccount account;
+    account.start();
+    account.openAddress(signIn(account));
+    ASSERT_TRUE(hasProfile(account));
+    int links = 0;
+    QObject::connect(&account, &WebAccount::linkChanged, [&] { ++links; });
+    const QUrl back = signIn(account);
+    server.removeDevices();
+    server.answerNext(u"api/v1/devices/token"_s, {.status = 500, .delay = 2s});
+    account.openAddress(back);
+    account.refresh();
+    EXPECT_TRUE(happens([&] { return links == 1; }));
+    EXPECT_FALSE(account.isLinked());
 }
 
 TEST_F(WebAccountTests, AnAnswerAboutAnEarlierAccountDoesNotCount) {

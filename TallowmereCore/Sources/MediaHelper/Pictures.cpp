@@ -71,6 +71,19 @@ Picture Pictures::at(double fraction) {
     return picture;
 }
 
+Picture Pictures::near(double fraction) {
+    if (!decoder) return {Verdict::undecodable, nullptr};
+    if (!file.select(stream, start + int64_t(double(duration) * fraction))) return at(fraction);
+    Packet packet = file.next();
+    while (packet && !(packet->flags & AV_PKT_FLAG_KEY)) packet = file.next();
+    avcodec_flush_buffers(decoder.get());
+    if (!packet || avcodec_send_packet(decoder.get(), packet.get()) < 0) return at(fraction);
+    avcodec_send_packet(decoder.get(), nullptr);  // or it might wait for more before it gives the picture
+    Picture picture{Verdict::good, Frame(av_frame_alloc())};
+    const bool isThere = avcodec_receive_frame(decoder.get(), picture.frame.get()) >= 0;
+    return isThere && !isMarkedDamaged(*picture.frame) ? std::move(picture) : at(fraction);
+}
+
 Verdict Pictures::verdictAt(double fraction) {
     const auto found = known.find(fraction);
     return found != known.end() ? found->second : at(fraction).verdict;

@@ -6,7 +6,8 @@
 //     facts                       the file's facts
 //     details                     the same, after a look at the first pictures
 //     test, test=all              whether it can be decoded, also from end to end
-//     picture=PLACE,SIZE          a picture (Pictures.h); ",sha256" adds the checksum of its full size
+//     picture=PLACE,SIZE          a picture (Pictures.h); ",sha256" adds the checksum of its full size, and
+//                                 ",quick" is content with one shortly before that place
 //     sound=SECONDS               the start of every sound channel (Sound.h)
 #include <cstdio>
 #include <cstdlib>
@@ -28,7 +29,7 @@ namespace {
 constexpr int64_t gigabyte = 1'000'000'000;
 
 struct Questions {
-    bool facts = false, details = false, test = false, wholeStream = false, checksum = false;
+    bool facts = false, details = false, test = false, wholeStream = false, checksum = false, quick = false;
     std::optional<double> picturePlace;
     int pictureSize = 0;
     double soundSeconds = 0;
@@ -53,6 +54,7 @@ struct Questions {
         const int count = std::sscanf(value.c_str(), "%lf,%d", &place, &pictureSize);
         picturePlace = place;
         checksum = value.ends_with(",sha256");
+        quick = value.ends_with(",quick");
         return count == 2;
     }
 };
@@ -90,7 +92,10 @@ void answer(const std::string& path, const Questions& questions) {
         std::optional<Pictures> pictures;
         if (video) pictures.emplace(file, *video);
         if (questions.picturePlace && video)
-            givePicture(file, *video, pictures->at(*questions.picturePlace), questions);
+            givePicture(file, *video,
+                        questions.quick ? pictures->near(*questions.picturePlace)
+                                        : pictures->at(*questions.picturePlace),
+                        questions);
         if (questions.test) sound = readSound(file, std::max(testedSeconds, questions.soundSeconds));
         if (questions.test)
             writeLine({{"test", testClip(file, video ? &*pictures : nullptr, questions.wholeStream, sound)}});

@@ -4,6 +4,7 @@
 
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
+#include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
 
 namespace {
@@ -143,6 +144,8 @@ TEST(AutomationController, KeepsCardsApart) {
     EXPECT_EQ(queue.overrides(other).reservedFolders->size(), 2);
     queue.controller.cancel(first, false);
     queue.controller.remove(second);
+    EXPECT_EQ(second->state().stage, Stage::cancelled);  // nobody may think that it was copied
+    EXPECT_TRUE(queue.controller.item(second->id()));
     const auto last = queue.add({.name = u"A004"_s});
     EXPECT_EQ(queue.overrides(last).reservedRolls, QList<QString>{u"A003"_s});
 }
@@ -320,6 +323,37 @@ TEST(AutomationController, HearsOfDamageToTheBackupOfAWaitingCard) {
     queue.context->history->upsert(before);
     queue.controller.recheckBackups(0);
     EXPECT_TRUE(happens([&] { return card->state().backup->dataMissing(); }));
+}
+
+TEST(AutomationController, ALostCopyDoesNotComeBackBecauseItsDriveLeaves) {
+    TestQueue queue;
+    FakeDisks disks;
+    disks.add({.name = u"sdb1"_s, .volumeUUID = queue.drive.uuid, .mountPath = queue.drive.mountPath});
+    CardRecord record = safeRecord(queue, queue.drive.uuid);  // whose files were deleted
+    record.copies[1].pathInVolume = QString();
+    queue.context->history->upsert(record);
+    const auto isMissing = [&] { return queue.controller.recordChecks().value(record.id).dataMissing(); };
+    queue.controller.recheckBackups(0);
+    ASSERT_TRUE(happens(isMissing));
+    // Only the other one is connected.
+    queue.volumes->remove(queue.drive.mountPath);
+    const QString other = queue.folder.path(u"other"_s);
+    TestFiles::make(other, {{u"clip"_s, 1000}});
+    queue.volumes->set({.mountPath = other, .name = u"FILM_B"_s, .uuid = u"AWAY"_s});
+    queue.controller.recheckBackups(0);
+    ASSERT_TRUE(happens(
+        [&] { return !queue.controller.recordChecks().value(record.id).completeVolumes().isEmpty(); }));
+    EXPECT_TRUE(isMissing());
+}
+
+TEST(AutomationController, TellsWhatDoesNotAnswer) {
+    FakeDisks disks;
+    TestQueue queue;
+    queue.controller.start(false);
+    disks.add({.name = u"sdc1"_s, .volumeName = u"SLOW"_s, .mountPath = u"/media/SLOW"_s});
+    EXPECT_TRUE(happens([&] { return queue.controller.silentDisks() == QStringList{u"SLOW"_s}; }));
+    disks.remove(u"sdc1"_s);
+    EXPECT_TRUE(happens([&] { return queue.controller.silentDisks().isEmpty(); }));
 }
 
 TEST(AutomationController, CopiesAKnownCardOnlyWhenAsked) {

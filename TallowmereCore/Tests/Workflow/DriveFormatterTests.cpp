@@ -249,6 +249,9 @@ TEST_F(DriveFormatterTests, ErasesOnlyWhatWasShown) {
     context->history->upsert(card);
     EXPECT_TRUE(erase().starts_with("According to the history, “TWO”")) << erase();
     QDir(place->path("TWO/Film")).removeRecursively();
+    CancelToken needed;
+    needed.cancel();
+    EXPECT_TRUE(formatter.erase(plan, needed));
     EXPECT_EQ(formatted(), QStringList());
 
     disks.setFailure("sdb", " in use\n");

@@ -107,6 +107,10 @@ const QMap<QString, QString>& AutomationController::heldBack() const {
     return d->arrival.heldBackDisks;
 }
 
+QStringList AutomationController::silentDisks() const {
+    return d->arrival.silentDisks();
+}
+
 const std::optional<LText>& AutomationController::destinationNote() const {
     return d->drives.note();
 }
@@ -239,6 +243,10 @@ void AutomationController::copyAnyway(const CardItemPtr& card) {
     d->preparation.copyAnyway(card);
 }
 
+bool AutomationController::isThere(const CardItemPtr& card) const {
+    return d->retries.isThere(card);
+}
+
 bool AutomationController::canRetry(const CardItemPtr& card) const {
     return d->retries.canRetry(card);
 }
@@ -275,8 +283,8 @@ void AutomationController::skipAnalysis(const CardItemPtr& card) {
 void AutomationController::remove(const CardItemPtr& card) {
     if (card->state().isRunning()) return;
     d->preparation.cancel(card);
-    if (!mayHoldMoreThanItsBackup(card->state())) return d->board.remove(card);
-    // It is only put out of sight, so that the backup does not look like all that the card holds.
+    if (card->state().result) return d->board.remove(card);
+    // It was not copied, and the end of the day must not forget that: it is only put out of sight.
     d->board.change(card, [](CardState& state) { state.stage = PipelineStage::cancelled; });
 }
 

@@ -31,6 +31,7 @@ public:
     TrafficLight worstStatus() const;
     const QMap<QUuid, BackupCheck>& recordChecks() const;  // by record: whether its copies are still there
     const QMap<QString, QString>& heldBack() const;  // disks that can't be mounted read-only, with the reason
+    QStringList silentDisks() const;  // what was plugged in and does not answer: it may be a card
     const std::optional<LText>& destinationNote() const;
     bool devicesInUse() const;  // cards are copied, prepared or looked for: a device test has to wait
 
@@ -55,6 +56,7 @@ public:
                 const std::function<void(PlanOverrides&)>& edit);  // and plan it again
     void setOptions(const CardItemPtr& card, const std::function<void(PipelineOptions&)>& edit);
     void copyAnyway(const CardItemPtr& card);
+    bool isThere(const CardItemPtr& card) const;  // not pulled out, nor in the queue once more
     bool canRetry(const CardItemPtr& card) const;
     void retry(const CardItemPtr& card);
     void cancel(const CardItemPtr& card, bool stopRunningCopy);

@@ -14,6 +14,17 @@ std::chrono::duration<double> since(const std::optional<std::chrono::steady_cloc
     return moment ? std::chrono::steady_clock::now() - *moment : std::chrono::hours(24 * 365);
 }
 
+// A copy that was gone does not come back because its drive leaves.
+void keepLosses(BackupCheck& now, const BackupCheck& before) {
+    using Kind = BackupCheck::State::Kind;
+    if (!before.dataMissing()) return;
+    for (BackupCheck::Copy& copy : now.copies)
+        for (const BackupCheck::Copy& known : before.copies)
+            if (copy.state.kind == Kind::notConnected && known.state.kind == Kind::missing &&
+                known.volumeUUID == copy.volumeUUID && known.copiedAt == copy.copiedAt)
+                copy.state = known.state;
+}
+
 }  // namespace
 
 void BackupRechecks::check(double minInterval) {
@@ -63,7 +74,7 @@ void BackupRechecks::withdraw() {
     board.announce();
 }
 
-void BackupRechecks::publish(const Answers& answers) {
+void BackupRechecks::publish(Answers answers) {
     started.reset();
     lastCheck = std::chrono::steady_clock::now();
     bool hasChanged = false;
@@ -76,6 +87,8 @@ void BackupRechecks::publish(const Answers& answers) {
         hasChanged = true;
     }
     if (answers.records) {
+        for (auto answer = answers.records->begin(); answer != answers.records->end(); ++answer)
+            keepLosses(*answer, records.value(answer.key()));
         lastRecordCheck = lastCheck;
         hasChanged |= std::exchange(records, *answers.records) != *answers.records;
     }

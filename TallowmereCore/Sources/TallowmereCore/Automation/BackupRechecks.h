@@ -21,7 +21,7 @@ private:
     };
 
     void withdraw();
-    void publish(const Answers& answers);
+    void publish(Answers answers);
 
     CardBoard& board;
     std::optional<Moment> started;  // while a look is under way

@@ -137,6 +137,17 @@ void CardArrival::answered(const DiskInfo& disk) {
     if (silent.contains(disk.name) && drives.note() == silent.take(disk.name)) drives.setNote(std::nullopt);
 }
 
+QStringList CardArrival::silentDisks() const {
+    const QSet<QString> backupDrives = watcher.protectedVolumes();
+    QStringList names;
+    for (auto one = silent.begin(); one != silent.end(); ++one) {
+        const DiskInfo disk = present.value(one.key());
+        if (!disk.volumeUUID || !backupDrives.contains(*disk.volumeUUID))
+            names << disk.volumeName.value_or(one.key());
+    }
+    return names;
+}
+
 void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLaunch) {
     const CardMedium medium = CardMedium::of(disk);
     if (board.hasOpen(volume.mountPath, medium)) return;

@@ -19,6 +19,9 @@ public:
     // A folder that is copied as if it were a card.
     void addManually(const QString& folder);
 
+    // The names of what does not answer and is no backup drive.
+    QStringList silentDisks() const;
+
     std::function<void(const CardItemPtr&)> onDetected;
     QMap<QString, QString> heldBackDisks;  // by device name, with the reason
 

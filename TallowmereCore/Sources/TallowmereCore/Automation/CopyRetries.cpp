@@ -13,15 +13,19 @@ bool lostADrive(const PipelineResult& result) {
 
 }  // namespace
 
+bool CopyRetries::isThere(const CardItemPtr& card) const {
+    if (!board.item(card->id()) || !board.notes(card).isThere) return false;
+    // The card may have been inserted again, and be in the queue a second time.
+    return std::none_of(board.items().begin(), board.items().end(), [&](const CardItemPtr& other) {
+        return other != card && other->state().mountPath == card->state().mountPath &&
+               !other->state().isFinished() && board.notes(other).isThere;
+    });
+}
+
 bool CopyRetries::canRetry(const CardItemPtr& card) const {
     const CardState& state = card->state();
-    if (!board.item(card->id()) || !state.isFinished() || !state.result ||
-        state.result->record.status == CardStatus::verified || !board.notes(card).isThere)
-        return false;
-    // The card was inserted again, and is in the queue a second time.
-    return std::none_of(board.items().begin(), board.items().end(), [&](const CardItemPtr& other) {
-        return other != card && other->state().mountPath == state.mountPath && !other->state().isFinished();
-    });
+    return state.isFinished() && state.result && state.result->record.status != CardStatus::verified &&
+           isThere(card);
 }
 
 void CopyRetries::retry(const CardItemPtr& card) {

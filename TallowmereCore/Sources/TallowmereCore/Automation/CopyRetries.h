@@ -8,6 +8,9 @@ class CopyRetries {
 public:
     CopyRetries(CardBoard& board, CardPreparation& preparation) : board(board), preparation(preparation) {}
 
+    // Whether the card lies where it was found. By now another one may be mounted there.
+    bool isThere(const CardItemPtr& card) const;
+
     bool canRetry(const CardItemPtr& card) const;
     void retry(const CardItemPtr& card);
 

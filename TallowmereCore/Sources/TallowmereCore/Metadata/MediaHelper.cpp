@@ -2,7 +2,7 @@
 
 #include "Files/AppLog.h"
 #include "MediaHelper/HelperStatus.h"
-#include "Support/JSON.h"
+#include "Metadata/HelperLines.h"
 #include "Support/Program.h"
 #include "Volumes/Shell.h"
 
@@ -11,7 +11,6 @@ namespace {
 constexpr double timeLimit = 30;
 constexpr double decodingTimeLimit = 120;  // whoever can't wait so long cancels
 constexpr double wholeStreamTimeLimit = 12 * 3600;
-constexpr qsizetype longestLine = 100'000'000;
 
 // The fields of the program's answers, and how many bytes follow one.
 struct PictureAnswer {
@@ -44,21 +43,9 @@ public:
 
     // False when nothing more is wanted.
     bool read(QByteArray& output) {
-        while (true) {
-            if (!line) {
-                const qsizetype end = output.indexOf('\n');
-                if (end < 0) return output.size() < longestLine;
-                line = fromJSON<Line>(parseJSON(output.left(end)));
-                output.remove(0, end + 1);
-                output.reserve(line->bytes.value_or(0));
-            }
-            const qint64 size = line->bytes.value_or(0);
-            if (output.size() < size) return true;
-            const bool goOn = take(*line, output.constData(), size);
-            output.remove(0, size);
-            line.reset();
-            if (!goOn) return false;
-        }
+        return lines.read(output, [this](const Line& line, const char* bytes, qint64 size) {
+            return take(line, bytes, size);
+        });
     }
 
 private:
@@ -84,7 +71,7 @@ private:
 
     const MediaHelper::SoundReader& sound;
     MediaHelper::Answers& answers;
-    std::optional<Line> line;  // whose bytes have not all come yet
+    HelperLines<Line> lines;
 };
 
 QStringList arguments(const QString& file, const MediaHelper::Questions& questions) {
@@ -92,22 +79,19 @@ QStringList arguments(const QString& file, const MediaHelper::Questions& questio
     if (questions.test) arguments << (questions.wholeStream ? u"test=all"_s : u"test"_s);
     if (const auto& picture = questions.picture)
         arguments << u"picture=%1,%2"_s.arg(picture->place).arg(picture->maxSize) +
-                         (picture->checksum ? u",sha256"_s : QString());
+                         (picture->checksum  ? u",sha256"_s
+                          : picture->isQuick ? u",quick"_s
+                                             : QString());
     if (questions.soundSeconds > 0) arguments << u"sound=%1"_s.arg(questions.soundSeconds);
     return arguments;
 }
 
-}  // namespace
-
-MediaHelper::Answers MediaHelper::ask(const QString& file, const Questions& questions,
-                                      const CancelToken* cancel) {
-    using Outcome = Answers::Outcome;
-    Answers answers;
+MediaHelper::Answers run(const QString& program, const QStringList& request, double limit,
+                         const MediaHelper::SoundReader& sound, const CancelToken* cancel) {
+    using Outcome = MediaHelper::Answers::Outcome;
+    MediaHelper::Answers answers;
     bool isProper = true;
-    AnswerReader reader(questions.sound, answers);
-    const double limit = questions.wholeStream                 ? wholeStreamTimeLimit
-                         : questions.test || questions.picture ? decodingTimeLimit
-                                                               : timeLimit;
+    AnswerReader reader(sound, answers);
     const auto read = [&](QByteArray& output) {
         try {
             return reader.read(output);
@@ -115,9 +99,7 @@ MediaHelper::Answers MediaHelper::ask(const QString& file, const Questions& ques
             return isProper = false;  // an answer that is none
         }
     };
-    const QStringList request = arguments(file, questions);
-    const auto result =
-        Shell::run(Program::helper(u"MediaHelper"_s), request, std::nullopt, limit, read, cancel);
+    const auto result = Shell::run(Program::helper(program), request, std::nullopt, limit, read, cancel);
     // -3: the reader of the sound had enough.
     if (result.status == helperDone || (result.status == -3 && isProper))
         answers.outcome = Outcome::answered;
@@ -125,8 +107,22 @@ MediaHelper::Answers MediaHelper::ask(const QString& file, const Questions& ques
         answers.outcome = Outcome::noMedia;
     else if (result.status != -4)
         AppLog::write(
-            u"MediaHelper %1: status %2 %3"_s.arg(request.join(u' ')).arg(result.status).arg(result.error));
+            u"%1 %2: status %3 %4"_s.arg(program, request.join(u' ')).arg(result.status).arg(result.error));
     return answers;
+}
+
+}  // namespace
+
+MediaHelper::Answers MediaHelper::ask(const QString& file, const Questions& questions,
+                                      const CancelToken* cancel) {
+    const double limit = questions.wholeStream                 ? wholeStreamTimeLimit
+                         : questions.test || questions.picture ? decodingTimeLimit
+                                                               : timeLimit;
+    return run(u"MediaHelper"_s, arguments(file, questions), limit, questions.sound, cancel);
+}
+
+QImage MediaHelper::photo(const QString& file, int maxSize, const CancelToken* cancel) {
+    return run(u"PhotoHelper"_s, {file, QString::number(maxSize)}, timeLimit, nullptr, cancel).picture;
 }
 
 std::optional<MediaFacts> MediaHelper::facts(const QString& file, const CancelToken* cancel) {

@@ -18,6 +18,7 @@ struct PictureRequest {
     double place = 0;  // 0 is the first picture, 1 the last
     int maxSize = 0;   // the longest side; 0 keeps the picture's own size
     bool checksum = false;
+    bool isQuick = false;  // the last picture before it that can be had at once is enough
 };
 
 // Starting the program costs more than most of its answers, so it takes several questions about a file.
@@ -47,6 +48,9 @@ struct Answers {
 
 // What came before a failure is among the answers.
 Answers ask(const QString& file, const Questions& questions, const CancelToken* cancel = nullptr);
+
+// A photo in any format that cameras write, upright; null when there is none to be had.
+QImage photo(const QString& file, int maxSize, const CancelToken* cancel = nullptr);
 
 // What the file's headers tell; no value when it is no media file.
 std::optional<MediaFacts> facts(const QString& file, const CancelToken* cancel = nullptr);

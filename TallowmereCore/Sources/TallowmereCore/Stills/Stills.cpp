@@ -88,6 +88,15 @@ std::optional<QImage> Stills::avStillOnly(const QString& clip, double fraction, 
     return picture.isNull() ? std::nullopt : std::optional(picture);
 }
 
+std::optional<QImage> Stills::quickStill(const QString& clip, double fraction, int maxSize,
+                                         const CancelToken* cancel) {
+    const QImage picture =
+        MediaHelper::ask(clip, {.picture = MediaHelper::PictureRequest{fraction, maxSize, false, true}},
+                         cancel)
+            .picture;
+    return picture.isNull() ? std::nullopt : std::optional(picture);
+}
+
 std::optional<QImage> Stills::ffmpegStill(const QString& clip, double fraction, std::optional<int> maxSize,
                                           const CancelToken* cancel) {
     if (!ffmpegPath()) return std::nullopt;

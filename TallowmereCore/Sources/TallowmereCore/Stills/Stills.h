@@ -26,6 +26,9 @@ std::optional<StillImage> still(const QString& clip, double fraction, std::optio
 // The grabbers behind it. The first is ours; the second is for codecs that only a tool of the user's knows.
 std::optional<QImage> avStillOnly(const QString& clip, double fraction, std::optional<int> maxSize = {},
                                   const CancelToken* cancel = nullptr);
+// About there, and several times as fast: for many clips at once.
+std::optional<QImage> quickStill(const QString& clip, double fraction, int maxSize,
+                                 const CancelToken* cancel = nullptr);
 std::optional<QImage> ffmpegStill(const QString& clip, double fraction, std::optional<int> maxSize = {},
                                   const CancelToken* cancel = nullptr);
 // The outside tool ffmpeg, if it is installed. Looked up once.

@@ -40,9 +40,14 @@ int millisecondsUntil(Moment deadline) {
     return int(std::clamp<qint64>(left.count(), 0, 3'600'000));
 }
 
-// Ends a command that is still running, on a thread of its own: politely, after 2 s by force.
-void terminate(pid_t process, File handle) {
+constexpr int cancelPatience = 500;
+
+// Ends a command that is still running, politely, and waits for so many milliseconds. What is left to do is
+// done on a thread of its own: after 2 s by force.
+void terminate(pid_t process, File handle, int patience) {
     kill(process, SIGTERM);
+    pollfd soon{handle.fd(), POLLIN, 0};
+    poll(&soon, 1, patience);
     std::thread([process, handle = std::move(handle)] {
         pollfd ended{handle.fd(), POLLIN, 0};
         if (poll(&ended, 1, 2000) <= 0) kill(process, SIGKILL);
@@ -118,11 +123,11 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
     QByteArray output, errors;
     qsizetype sent = 0;
     bool exited = false;
-    const auto end = [&] {
+    const auto end = [&](int patience = 0) {
         if (exited)
             waitpid(process, nullptr, 0);  // somebody it started still holds its output
         else
-            terminate(process, std::move(handle));
+            terminate(process, std::move(handle), patience);
     };
     while (out.reading.isOpen() || err.reading.isOpen() || !exited) {
         // A closed pipe has the descriptor -1, which poll passes over.
@@ -133,7 +138,7 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
         const int ready = poll(waiting.data(), waiting.size(), patience);
         if (ready < 0 && errno == EINTR) continue;
         if (cancel && cancel->isCancelled()) {
-            end();
+            end(cancelPatience);
             return {-4, std::nullopt, u"cancelled"_s};
         }
         // A command that never stops writing is out of time as well. One poll may be shorter than the limit.

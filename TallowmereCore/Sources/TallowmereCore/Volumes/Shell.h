@@ -25,8 +25,8 @@ struct Result {
 // it wants more; if not, the command is ended. What it throws ends the command too, and is thrown here.
 using Reader = std::function<bool(QByteArray& output)>;
 //
-// A cancelled command is ended at once, without waiting for it. The command gets `file`, an open descriptor,
-// as its descriptor 3.
+// A cancelled command is ended at once. Its files are closed then, unless it is stuck: nobody waits longer
+// than half a second. The command gets `file`, an open descriptor, as its descriptor 3.
 Result run(const QString& path, const QStringList& arguments, const std::optional<QByteArray>& input,
            double timeout, const Reader& reader = nullptr, const CancelToken* cancel = nullptr,
            int file = -1);

@@ -309,14 +309,16 @@ std::variant<DriveFormatter::Plan, DriveFormatter::Refusal> DriveFormatter::plan
                           }).value_or(QStringList())};
 }
 
-std::optional<DriveFormatter::Refusal> DriveFormatter::erase(const Plan& plan) const {
+std::optional<DriveFormatter::Refusal> DriveFormatter::erase(const Plan& plan,
+                                                             const CancelToken& cancel) const {
     const auto disks = Disks::current();
     const quint64 medium = disks->medium(plan.wholeDisk);  // before the checks: they hold for this one
     const auto now = context->volumes->info(plan.volume.mountPath);
     if (!now || !isSameDrive(*now, plan)) return changed();
     const auto answer = examine(*now, *this);
     if (const auto* refusal = std::get_if<Refusal>(&answer)) return *refusal;
-    if (idsOf(std::get<QList<VolumeInfo>>(answer)) != idsOf(plan.otherVolumes)) return changed();
+    if (idsOf(std::get<QList<VolumeInfo>>(answer)) != idsOf(plan.otherVolumes) || cancel.isCancelled())
+        return changed();
 
     const auto failure =
         disks->format(plan.wholeDisk, medium, plan.fileSystem, plan.newName, formattingLimit);

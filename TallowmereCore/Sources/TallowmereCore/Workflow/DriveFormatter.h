@@ -3,6 +3,7 @@
 #include <variant>
 
 #include "Automation/TallowmereContext.h"
+#include "Support/CancelToken.h"
 #include "Support/TimedCall.h"
 
 // Erases a drive for the next backups, but never one that may hold footage. Formatting takes everything on
@@ -35,5 +36,6 @@ struct DriveFormatter {
                                      const QString& projectName, qint64 number) const;
 
     // Checks everything again, since a card may have been copied to the drive while the user was thinking.
-    std::optional<Refusal> erase(const Plan& plan) const;
+    // That can take minutes: whoever needs the drive meanwhile cancels, and nothing is erased.
+    std::optional<Refusal> erase(const Plan& plan, const CancelToken& cancel = CancelToken()) const;
 };

@@ -1,0 +1,62 @@
+#include "Design/SheetWindow.h"
+
+#include <QAbstractButton>
+#include <QPainter>
+
+#include "Design/Button.h"
+#include "Design/TabOrder.h"
+
+namespace {
+
+// Dims the window, and follows its size.
+class Shade : public QWidget {
+public:
+    explicit Shade(QWidget* window) : QWidget(window) {
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        window->installEventFilter(this);
+        setGeometry(window->rect());
+        show();
+        raise();
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override { QPainter(this).fillRect(rect(), QColor(0, 0, 0, 110)); }
+    bool eventFilter(QObject* window, QEvent* event) override {
+        if (event->type() == QEvent::Resize) setGeometry(static_cast<QWidget*>(window)->rect());
+        return false;
+    }
+};
+
+}  // namespace
+
+SheetWindow::SheetWindow(const QString& title, QWidget* window) : QDialog(window) {
+    setWindowTitle(title);
+    setWindowModality(Qt::WindowModal);
+    setAttribute(Qt::WA_DeleteOnClose);
+}
+
+bool SheetWindow::focusNextPrevChild(bool next) {
+    return TabOrder::move(*this, next);
+}
+
+void SheetWindow::showEvent(QShowEvent* event) {
+    if (parentWidget()) shade = new Shade(parentWidget()->window());
+    if (!focusWidget()) chooseFocus();
+    QDialog::showEvent(event);
+}
+
+// The first field, else the prominent button: Return must never press another one that only happens to come
+// first.
+void SheetWindow::chooseFocus() {
+    const QList<QWidget*> order = TabOrder::of(*this);
+    for (QWidget* widget : order)
+        if (!qobject_cast<QAbstractButton*>(widget)) return widget->setFocus();
+    for (QWidget* widget : order)
+        if (const auto* button = qobject_cast<Button*>(widget); button && button->isDefault())
+            return widget->setFocus();
+}
+
+void SheetWindow::hideEvent(QHideEvent* event) {
+    if (shade) shade->deleteLater();
+    QDialog::hideEvent(event);
+}

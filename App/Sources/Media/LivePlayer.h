@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Media/BrowserModel.h"
+#include "Media/PlayerSheet.h"
+
+// Opens the player over the window while the browser plays a clip.
+class LivePlayer : public QObject {
+    Q_OBJECT
+public:
+    LivePlayer(BrowserModel& browser, QWidget* page);  // belongs to the page
+
+private:
+    void follow();
+    void open();
+    void draw();
+
+    BrowserModel& browser;
+    QWidget* const page;
+    std::shared_ptr<ClipPlayer> player;
+    BrowseEntry clip;
+    QPointer<PlayerSheet> sheet;
+};

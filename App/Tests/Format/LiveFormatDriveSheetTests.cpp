@@ -1,0 +1,60 @@
+#include "Format/LiveFormatDriveSheet.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+
+#include "Automation/TestProfile.h"
+#include "Files/AppPaths.h"
+#include "Kit/Eventually.h"
+#include "Kit/TestFolder.h"
+#include "Platform/Preferences.h"
+
+namespace {
+
+class LiveFormatDriveSheetTests : public testing::Test {
+protected:
+    LiveFormatDriveSheetTests() {
+        TestProfile::setDirectory(TestFolder::path());
+        Preferences::set("app.language", QString("en"));
+    }
+    ~LiveFormatDriveSheetTests() override {
+        TestProfile::setDirectory(std::nullopt);
+        AppPaths::setOverride(std::nullopt);
+        Preferences::remove("app.language");
+    }
+
+    static bool says(const QWidget& sheet, const QString& text) {
+        const auto texts = [&] {
+            QStringList texts;
+            const auto labels = sheet.findChildren<QLabel*>();
+            for (const QLabel* label : labels) texts << label->text();
+            return texts;
+        };
+        const bool isThere = happens([&] { return texts().contains(text); }, std::chrono::seconds(10));
+        if (!isThere) ADD_FAILURE() << texts().join('\n').toStdString();
+        return isThere;
+    }
+};
+
+}  // namespace
+
+// Somebody has added a folder by hand, which waits to be copied.
+TEST_F(LiveFormatDriveSheetTests, KeepsADriveOnWhichACardWaits) {
+    const VolumeInfo drive{.mountPath = TestFolder::path() + "/DRIVE", .name = "DRIVE"};
+    QDir().mkpath(drive.mountPath + "/A001/DCIM");
+    AppModel model;
+    LiveFormatDriveSheet early(model, drive, nullptr);
+    ASSERT_TRUE(says(early, "“DRIVE” is not an external drive."));
+    model.controller.addManually(drive.mountPath + "/A001");
+    ASSERT_TRUE(happens([&] { return !model.controller.items().isEmpty(); }));
+
+    const QString refusal = "“DRIVE” holds a card that is not copied yet.";
+    emit early.eraseRequested({.volume = drive});
+    EXPECT_TRUE(says(early, refusal));
+    EXPECT_FALSE(model.backgroundWork.isRunning());
+    EXPECT_TRUE(says(LiveFormatDriveSheet(model, drive, nullptr), refusal));
+    EXPECT_TRUE(says(LiveFormatDriveSheet(model, {.mountPath = drive.mountPath + "/A001"}, nullptr),
+                     "This is a card."));
+    model.flush();
+}

@@ -1,0 +1,41 @@
+// Before the first card comes, somebody tests the drives and formats another one.
+#include <gtest/gtest.h>
+
+#include "DrivenApp.h"
+#include "Kit/PartitionReader.h"
+#include "Kit/TestDrive.h"
+#include "Kit/TestFiles.h"
+
+#define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
+#define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
+
+TEST(DeviceRoad, TestsTheDrivesAndFormatsAnEmptyOne) {
+    NEEDS_DISKS();
+    const TestDrive drive({.name = "OLD", .size = 512 << 20});
+    TestFiles::make(drive.path(), {{"notes.bin", 120'000'000}});
+
+    DrivenApp app;
+    SEES("Create a project first.");
+    ASSERT_TRUE(app.press("Ctrl+2"));
+    CLICKS("Create a project");
+    SEES("Project name");
+    ASSERT_TRUE(app.type("Northern"));
+    ASSERT_TRUE(app.press("Return"));
+    SEES("Save as template");
+    ASSERT_TRUE(app.press("Ctrl+1"));
+    SEES("Test before copying?");
+    CLICKS("Test everything");
+    SEES("Test everything again");
+    EXPECT_TRUE(app.texts().contains("Read ")) << app.texts().toStdString();
+
+    CLICKS("Format …");
+    SEES("notes.bin");
+    ASSERT_TRUE(app.press("Return"));  // never erases
+    SEES("Test everything again");
+    const PartitionReader kernel(drive.disk(), drive.image());
+    CLICKS("Format …");
+    SEES("I understand: everything on “OLD” is erased for good.");
+    CLICKS("I understand: everything on “OLD” is erased for good.");
+    CLICKS("Erase and format");
+    SEES("Eject “Northern_A”");
+}

@@ -1,0 +1,308 @@
+#include "Playback.h"
+
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <sstream>
+
+#include "MediaHelper/Answers.h"
+#include "MediaHelper/HelperStatus.h"
+#include "MediaHelper/MediaFormats.h"
+
+namespace {
+
+constexpr uint64_t moving = 1;  // marks the answer to a command that leads to another place
+
+void wake(void* signal) {
+    const uint64_t one = 1;
+    if (write(*static_cast<int*>(signal), &one, sizeof one) < 0) return;  // it is readable already
+}
+
+int64_t number(const mpv_node& track, const char* name) {
+    for (int i = 0; i < track.u.list->num; ++i)
+        if (!std::strcmp(track.u.list->keys[i], name)) {
+            const mpv_node& value = track.u.list->values[i];
+            return value.format == MPV_FORMAT_INT64  ? value.u.int64
+                   : value.format == MPV_FORMAT_FLAG ? value.u.flag
+                                                     : 0;
+        }
+    return 0;
+}
+
+bool isOfType(const mpv_node& track, const char* type) {
+    for (int i = 0; i < track.u.list->num; ++i)
+        if (!std::strcmp(track.u.list->keys[i], "type"))
+            return !std::strcmp(track.u.list->values[i].u.string, type);
+    return false;
+}
+
+// A recorder's channels are microphones and not loudspeakers, so all of them are heard on both sides. Half of
+// them are often silent, which is why the sum is louder than the mean, and limited.
+std::string mix(const std::vector<int>& channelsOfTracks) {
+    std::string inputs;
+    int channels = 0;
+    for (size_t track = 0; track < channelsOfTracks.size(); ++track) {
+        inputs += "[aid" + std::to_string(track + 1) + "]";
+        channels += channelsOfTracks[track];
+    }
+    if (channels == 0 || channels > 64) return {};
+    std::ostringstream sum;
+    for (int channel = 0; channel < channels; ++channel)
+        sum << (channel ? "+" : "") << 1 / std::sqrt(channels) << "*c" << channel;
+    const std::string merged =
+        channelsOfTracks.size() > 1 ? "amerge=inputs=" + std::to_string(channelsOfTracks.size()) + "," : "";
+    return inputs + merged + "pan=stereo|c0=" + sum.str() + "|c1=" + sum.str() +
+           ",alimiter=level=disabled[ao]";
+}
+
+const char* upright(int64_t rotation) {
+    switch (rotation) {
+        case 90:
+            return "lavfi=[transpose=clock]";
+        case 180:
+            return "lavfi=[hflip,vflip]";
+        case 270:
+            return "lavfi=[transpose=cclock]";
+        default:
+            return "";
+    }
+}
+
+}  // namespace
+
+Playback::Playback(const std::string& file)
+    : signal(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)), player(mpv_create()) {
+    if (signal < 0 || !player) std::_Exit(helperFailed);
+    // The clip is outside input. It can lead to no other file, and nothing of the user's own player counts.
+    const std::string formats =
+        "format_whitelist=[" + std::string(mediaFormats) + "],protocol_whitelist=[file]";
+    const std::pair<const char*, const char*> options[] = {
+        {"config", "no"},
+        {"load-scripts", "no"},
+        {"load-stats-overlay", "no"},
+        {"load-osd-console", "no"},
+        {"load-auto-profiles", "no"},
+        {"osc", "no"},
+        {"ytdl", "no"},
+        {"access-references", "no"},
+        {"autoload-files", "no"},
+        {"sub-auto", "no"},
+        {"audio-file-auto", "no"},
+        {"cover-art-auto", "no"},
+        {"demuxer", "lavf"},
+        {"demuxer-lavf-o", formats.c_str()},
+        {"terminal", "no"},
+        {"osd-level", "0"},
+        {"sid", "no"},
+        {"audio-display", "no"},
+        {"hwdec", "no"},
+        {"vo", "libmpv"},
+        {"keep-open", "yes"},
+        {"keep-open-pause", "no"},  // it would also stop whoever plays the clip again
+        {"audio-fallback-to-null", "yes"},
+        {"audio-client-name", "Vasterline"},
+        // A clip that was filmed upright would end the program; a filter turns it.
+        {"video-rotate", "no"},
+        // For exact steps, also where a format has no index.
+        {"hr-seek", "yes"},
+        {"hr-seek-demuxer-offset", "1"},
+        {"cache", "yes"},
+        // Full speed matters more than the last bit of sharpness.
+        {"sws-scaler", "bilinear"},
+        {"zimg-scaler", "bilinear"},
+        {"zimg-dither", "no"},
+    };
+    for (const auto& [name, value] : options)
+        if (mpv_set_option_string(player, name, value) < 0) {
+            std::fprintf(stderr, "unknown option %s\n", name);
+            std::_Exit(helperFailed);
+        }
+    if (mpv_initialize(player) < 0) std::_Exit(helperFailed);
+
+    mpv_render_param parameters[] = {{MPV_RENDER_PARAM_API_TYPE, const_cast<char*>(MPV_RENDER_API_TYPE_SW)},
+                                     {}};
+    if (mpv_render_context_create(&renderer, player, parameters) < 0) std::_Exit(helperFailed);
+    mpv_set_wakeup_callback(player, wake, &signal);
+    mpv_render_context_set_update_callback(renderer, wake, &signal);
+
+    const std::pair<const char*, mpv_format> properties[] = {
+        {"time-pos", MPV_FORMAT_DOUBLE},       {"duration", MPV_FORMAT_DOUBLE},
+        {"container-fps", MPV_FORMAT_DOUBLE},  {"dwidth", MPV_FORMAT_INT64},
+        {"dheight", MPV_FORMAT_INT64},         {"eof-reached", MPV_FORMAT_FLAG},
+        {"paused-for-cache", MPV_FORMAT_FLAG}, {"vid", MPV_FORMAT_STRING}};
+    for (const auto& [name, format] : properties) mpv_observe_property(player, 0, name, format);
+    mpv_hook_add(player, 0, "on_preloaded", 0);
+    command("loadfile", file.c_str());
+}
+
+template <class... Words>
+void Playback::command(Words... words) {
+    const char* list[] = {words..., nullptr};
+    const std::string name = list[0];
+    mpv_command_async(player, name == "seek" || name == "frame-back-step" ? moving : 0, list);
+}
+
+// --- the application's commands --------------------------------------------------------------------------
+
+void Playback::obey(const std::string& line) {
+    std::istringstream words(line);
+    std::string name;
+    double first = 0, second = 0;
+    words >> name >> first >> second;
+    if (name == "play" || name == "pause") {
+        shallPlay = name == "play";
+        if (shallPlay && isAtEnd) place = 0;
+        command("set", "pause", shallPlay ? "no" : "yes");
+    } else if (name == "step") {
+        shallPlay = false;
+        command("set", "pause", "yes");
+        steps += int(first);
+    } else if (name == "seek") {
+        // At its very end a clip has no picture any more.
+        const double last = std::max(0.0, duration - 1 / std::max(pictureRate, 10.0));
+        place = duration > 0 ? std::clamp(first, 0.0, last) : std::max(0.0, first);
+        steps = 0;
+    } else if (name == "volume") {
+        command("set", "volume", std::to_string(first).c_str());
+    } else if (name == "size") {
+        boxWidth = std::clamp(int(first), 16, 8192);
+        boxHeight = std::clamp(int(second), 16, 8192);
+        if (isShown) draw();
+    }
+    move();
+    say();
+}
+
+// Whoever holds a key down or drags the time asks faster than a picture can be found. Of several places only
+// the last one counts, but each step does.
+void Playback::move() {
+    if (isMoving) return;
+    if (place) {
+        command("seek", std::to_string(*place).c_str(), "absolute+exact");
+        place.reset();
+        isMoving = true;
+    } else if (steps < 0) {
+        command("frame-back-step");
+        ++steps;
+        isMoving = true;
+    }
+    for (; !isMoving && steps > 0; --steps) command("frame-step");
+}
+
+// --- what comes from the clip ----------------------------------------------------------------------------
+
+void Playback::tellNews() {
+    uint64_t count = 0;
+    if (read(signal, &count, sizeof count) < 0) return;
+    while (true) {
+        const mpv_event* event = mpv_wait_event(player, 0);
+        if (event->event_id == MPV_EVENT_NONE) break;
+        take(*event);
+    }
+    move();
+    if (mpv_render_context_update(renderer) & MPV_RENDER_UPDATE_FRAME) draw();
+    say();
+}
+
+void Playback::take(const mpv_event& event) {
+    switch (event.event_id) {
+        case MPV_EVENT_HOOK:
+            prepare();
+            mpv_hook_continue(player, static_cast<mpv_event_hook*>(event.data)->id);
+            break;
+        case MPV_EVENT_PROPERTY_CHANGE:
+            note(*static_cast<mpv_event_property*>(event.data));
+            break;
+        case MPV_EVENT_PLAYBACK_RESTART:
+            isMoving = false;
+            hasBegun = true;
+            break;
+        case MPV_EVENT_COMMAND_REPLY:
+            if (event.reply_userdata == moving && event.error < 0) isMoving = false;
+            break;
+        case MPV_EVENT_END_FILE:
+        case MPV_EVENT_SHUTDOWN:
+            std::_Exit(helperNoMedia);  // it stays at the end of a clip that can be played
+        default:
+            break;
+    }
+}
+
+// The tracks are known, but none is open yet.
+void Playback::prepare() {
+    mpv_node tracks{};
+    if (mpv_get_property(player, "track-list", MPV_FORMAT_NODE, &tracks) < 0) return;
+    std::vector<int> channels;
+    for (int i = 0; i < tracks.u.list->num; ++i) {
+        const mpv_node& track = tracks.u.list->values[i];
+        if (isOfType(track, "audio"))
+            channels.push_back(int(std::max<int64_t>(1, number(track, "demux-channel-count"))));
+        if (!isOfType(track, "video") || number(track, "albumart") || hasPictures) continue;
+        hasPictures = true;
+        mpv_set_property_string(player, "vf", upright(number(track, "demux-rotation")));
+    }
+    mpv_free_node_contents(&tracks);
+    mpv_set_property_string(player, "lavfi-complex", mix(channels).c_str());
+}
+
+void Playback::note(const mpv_event_property& property) {
+    if (property.format == MPV_FORMAT_NONE) return;
+    const std::string name = property.name;
+    const auto number = [&] { return *static_cast<double*>(property.data); };
+    const auto whole = [&] { return int(*static_cast<int64_t*>(property.data)); };
+    const auto flag = [&] { return *static_cast<int*>(property.data); };
+    if (name == "time-pos") position = number();
+    if (name == "duration") duration = number();
+    if (name == "container-fps") pictureRate = number();
+    if (name == "dwidth") width = whole();
+    if (name == "dheight") height = whole();
+    if (name == "vid") isBlind = hasPictures && !std::strcmp(*static_cast<char**>(property.data), "no");
+    if (name == "paused-for-cache") isWaiting = flag();
+    if (name != "eof-reached") return;
+    isAtEnd = flag();
+    if (!isAtEnd) return;
+    shallPlay = false;
+    command("set", "pause", "yes");
+}
+
+// The newest picture, in the size in which it is shown.
+void Playback::draw() {
+    if (width <= 0 || height <= 0) return;
+    const double scale = std::min({1.0, double(boxWidth) / width, double(boxHeight) / height});
+    int size[] = {std::max(1, int(std::lround(width * scale))),
+                  std::max(1, int(std::lround(height * scale)))};
+    size_t line = (size_t(size[0]) * 4 + 63) / 64 * 64;  // in this way it is converted fastest
+    const size_t bytes = line * size_t(size[1]);
+    static uint8_t* picture = nullptr;
+    static size_t room = 0;
+    if (room < bytes) {
+        std::free(picture);
+        picture = static_cast<uint8_t*>(std::aligned_alloc(64, bytes));
+        room = picture ? bytes : 0;
+        if (!picture) return;
+    }
+    mpv_render_param parameters[] = {{MPV_RENDER_PARAM_SW_SIZE, size},
+                                     {MPV_RENDER_PARAM_SW_FORMAT, const_cast<char*>("bgr0")},
+                                     {MPV_RENDER_PARAM_SW_STRIDE, &line},
+                                     {MPV_RENDER_PARAM_SW_POINTER, picture},
+                                     {}};
+    if (mpv_render_context_render(renderer, parameters) < 0) return;
+    isShown = true;
+    writeLine({{"picture", {{"width", size[0]}, {"height", size[1]}, {"line", line}}}, {"bytes", bytes}});
+    writeBytes(picture, bytes);
+}
+
+void Playback::say() {
+    const nlohmann::json now{{"position", position},        {"duration", duration},
+                             {"pictureRate", pictureRate},  {"isPlaying", shallPlay},
+                             {"isWaiting", isWaiting != 0}, {"hasPictures", hasPictures},
+                             {"isBlind", isBlind}};
+    if (!hasBegun || now == said) return;
+    said = now;
+    writeLine({{"playback", now}});
+}

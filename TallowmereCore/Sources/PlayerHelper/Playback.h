@@ -1,0 +1,50 @@
+#pragma once
+
+#include <mpv/client.h>
+#include <mpv/render.h>
+
+#include <atomic>
+#include <cstdint>
+#include <nlohmann/json.hpp>
+#include <optional>
+#include <string>
+
+// One clip that plays. All calls come from one thread, and none of them waits for the clip's drive.
+class Playback {
+public:
+    explicit Playback(const std::string& file);
+
+    int news() const { return signal; }  // a descriptor that is readable when there is something to tell
+    void tellNews();
+    void obey(const std::string& command);
+
+private:
+    void prepare();
+    void take(const mpv_event& event);
+    void note(const mpv_event_property& property);
+    void move();
+    void draw();
+    void say();
+    template <class... Words>
+    void command(Words... words);
+
+    int signal;
+    mpv_handle* player;
+    mpv_render_context* renderer = nullptr;
+
+    // What the application wants.
+    bool shallPlay = true;
+    int boxWidth = 960, boxHeight = 540;
+    int steps = 0;  // that are still to be made; below 0 back
+    std::optional<double> place;
+
+    // How things are.
+    bool hasBegun = false;
+    bool isMoving = true;  // it does not take another move before it has arrived
+    bool hasPictures = false;
+    bool isBlind = false;  // there is no decoder for the pictures
+    double position = 0, duration = 0, pictureRate = 0;
+    int width = 0, height = 0;  // of the pictures as they are shown
+    int isAtEnd = 0, isWaiting = 0, isShown = 0;
+    nlohmann::json said;
+};
