@@ -48,6 +48,8 @@ TEST_F(BrowserModelTests, ShowsAllClipsOfACardAndTheFoldersOfADrive) {
     TestFiles::make(queue.folder.path(), {{"A001/DCIM/100/a.mov"}, {"A001/DCIM/101/b.mov"}});
     open(insert(u"A001"_s, BrowseSource::Kind::card));
     EXPECT_EQ(names(browser), QStringList({"a.mov", "b.mov"}));
+    // A card that is recognised while it is open as a drive becomes a card.
+    ASSERT_TRUE(happens([&] { return !browser.cardRoots().isEmpty(); }));
     open(insert(u"A001"_s, BrowseSource::Kind::drive));
     EXPECT_EQ(names(browser), QStringList{"DCIM"});
 
