@@ -80,7 +80,8 @@ AppModel::AppModel()
                  this, PhoneParts{controller, settings, drives, maintenance, records}),
              account.client),
       updates(message, notifier, [this] { return copiesBusy(); }),
-      dayCloser({controller, drives, ejector, proxies, backgroundWork, records, projects, account}),
+      dayCloser(
+          {controller, drives, ejector, proxies, backgroundWork, maintenance, records, projects, account}),
       dayDelivery(dayCloser, controller, drives, backgroundWork, account),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
@@ -91,7 +92,10 @@ AppModel::AppModel()
     connect(&deviceTest, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 
-    controller.onDetected = [this](const CardItemPtr& card) { notifier.detected(card->state()); };
+    controller.onDetected = [this](const CardItemPtr& card) {
+        drives.refreshVolumes();  // the card can be tested at once
+        notifier.detected(card->state());
+    };
     controller.onBlocked = [this](const CardItemPtr& card, const QList<Issue>& issues) {
         notifier.blocked(card->state(), issues);
     };
