@@ -92,7 +92,10 @@ AppModel::AppModel()
     connect(&deviceTest, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });
 
-    controller.onDetected = [this](const CardItemPtr& card) { notifier.detected(card->state()); };
+    controller.onDetected = [this](const CardItemPtr& card) {
+        drives.refreshVolumes();  // the card can be tested at once
+        notifier.detected(card->state());
+    };
     controller.onBlocked = [this](const CardItemPtr& card, const QList<Issue>& issues) {
         notifier.blocked(card->state(), issues);
     };

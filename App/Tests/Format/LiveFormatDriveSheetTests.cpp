@@ -2,11 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <QCheckBox>
 #include <QDir>
+#include <QPointer>
 
 #include "Automation/TestProfile.h"
 #include "Files/AppPaths.h"
 #include "Kit/Eventually.h"
+#include "Kit/FakeDisks.h"
+#include "Kit/TestDrive.h"
 #include "Kit/TestFolder.h"
 #include "Platform/Preferences.h"
 
@@ -56,5 +60,33 @@ TEST_F(LiveFormatDriveSheetTests, KeepsADriveOnWhichACardWaits) {
     EXPECT_TRUE(says(LiveFormatDriveSheet(model, drive, nullptr), refusal));
     EXPECT_TRUE(says(LiveFormatDriveSheet(model, {.mountPath = drive.mountPath + "/A001"}, nullptr),
                      "This is a card."));
+    model.flush();
+}
+
+// The drive is real, only its erasing is not.
+TEST_F(LiveFormatDriveSheetTests, ErasesADriveAndCloses) {
+    NEEDS_DISKS();
+    const TestDrive drive({.name = "OLD"});
+    const QString disk = drive.disk().section('/', -1);
+    QList<DiskInfo> real = Disks::current()->on(disk);
+    real << *Disks::current()->describe(disk);
+    FakeDisks disks;
+    for (const DiskInfo& info : std::as_const(real)) disks.add(info);
+
+    AppModel model;
+    const QPointer sheet =
+        new LiveFormatDriveSheet(model, *model.context->volumes->info(drive.path()), nullptr);
+    sheet->open();
+    auto* understood = sheet->findChild<QCheckBox*>();
+    ASSERT_TRUE(happens([&] { return understood->isVisible(); }));
+    understood->click();
+    const auto buttons = sheet->findChildren<Button*>();
+    for (Button* button : buttons)
+        if (button->accessibleName() == "Erase and format") button->click();
+    EXPECT_TRUE(model.backgroundWork.isRunning());
+    EXPECT_TRUE(happens([&] { return !sheet; }));
+    EXPECT_FALSE(model.backgroundWork.isRunning());
+    EXPECT_TRUE(disks.actions().contains("format " + disk + " exfat KOPIE_A"))
+        << disks.actions().join('\n').toStdString();
     model.flush();
 }

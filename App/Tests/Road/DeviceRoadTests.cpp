@@ -1,15 +1,16 @@
-// Before the first card comes, somebody tests the drives and formats another one.
+// Before the first card comes, somebody tests a drive, and nearly formats it.
 #include <gtest/gtest.h>
 
+#include <QFile>
+
 #include "DrivenApp.h"
-#include "Kit/PartitionReader.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 
 #define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
 #define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
 
-TEST(DeviceRoad, TestsTheDrivesAndFormatsAnEmptyOne) {
+TEST(DeviceRoad, TestsADriveAndErasesNothingByReturn) {
     NEEDS_DISKS();
     const TestDrive drive({.name = "OLD", .size = 512 << 20});
     TestFiles::make(drive.path(), {{"notes.bin", 120'000'000}});
@@ -32,10 +33,5 @@ TEST(DeviceRoad, TestsTheDrivesAndFormatsAnEmptyOne) {
     SEES("notes.bin");
     ASSERT_TRUE(app.press("Return"));  // never erases
     SEES("Test everything again");
-    const PartitionReader kernel(drive.disk(), drive.image());
-    CLICKS("Format …");
-    SEES("I understand: everything on “OLD” is erased for good.");
-    CLICKS("I understand: everything on “OLD” is erased for good.");
-    CLICKS("Erase and format");
-    SEES("Eject “Northern_A”");
+    EXPECT_TRUE(QFile::exists(drive.path("notes.bin")));
 }
