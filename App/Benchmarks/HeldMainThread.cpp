@@ -162,13 +162,19 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     if (withHangingDrive) {
         comes([&] { return openClips(model, two.path()); }, 60s);
         comes([&] { return !model.browser.state().loading; }, 60s);
+        playClip(model, comes<std::function<bool()>>);
     }
     model.controller.startNow(item());
     if (withHangingDrive) {
         comes([&] { return item()->state().stage == PipelineStage::copying; }, 60s);
-        two.faults().strike(Fault::Hang, Transfer::Write);
+        for (const Transfer transfer : {Transfer::Write, Transfer::Read})
+            two.faults().strike(Fault::Hang, transfer);
         std::printf("%lld clips\n", model.browser.state().listing.entries.size());
         goThroughClips([] { comes([] { return false; }, 100ms); });
+        const auto& player = model.browser.player();
+        std::printf("%.1f s of one played\n",
+                    player && player->playback() ? player->playback()->position : 0);
+        model.browser.stopPlaying();
     }
     readHistory(model, [] { comes([] { return false; }, 400ms); });
     editProject(model, [] { comes([] { return false; }, 100ms); });

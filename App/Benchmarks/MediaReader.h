@@ -3,16 +3,18 @@
 #include <QApplication>
 #include <QKeyEvent>
 
+#include "Kit/TestClips.h"
 #include "Kit/TestFiles.h"
 #include "Media/LiveMediaPage.h"
 
-// Somebody who goes through 5,000 clips on a drive.
+// Somebody who goes through 5,000 clips on a drive, and plays one.
 
 inline void fillWithClips(const QString& drive) {
     QList<TestFile> clips;
     for (int number = 0; number < 5000; ++number)
         clips << TestFile{.path = u"Rushes/%1/%2.mov"_s.arg(number / 100).arg(number), .size = 100};
     TestFiles::make(drive, clips);
+    TestClips::makeLong(drive + u"/Rushes/0/0.mov"_s);
 }
 
 // False until the application knows the drive.
@@ -21,6 +23,17 @@ inline bool openClips(AppModel& model, const QString& drive) {
     for (const VolumeInfo& volume : model.drives.volumes())
         if (volume.mountPath == drive) model.browser.open({volume, BrowseSource::Kind::card});
     return model.browser.state().source.has_value();
+}
+
+// `comes` lets the application work until something is so.
+template <class Comes>
+void playClip(AppModel& model, Comes comes) {
+    const auto& entries = model.browser.state().listing.entries;
+    const auto clip = std::ranges::find(entries, u"0.mov"_s, &BrowseEntry::name);
+    if (clip == entries.end()) return;
+    model.browser.play(*clip);
+    comes([&] { return model.browser.player() && !model.browser.player()->picture().isNull(); },
+          std::chrono::seconds(60));
 }
 
 // `wait` lets the application work.

@@ -31,8 +31,11 @@ DayCloseState day(Step step) {
     return state;
 }
 
-void judge(DayCloseState& state, bool areDrivesOut = true) {
-    DayAtItsEnd end{.day = state.closing.day, .check = *state.closing.check, .areDrivesOut = areDrivesOut};
+void judge(DayCloseState& state, bool areDrivesOut = true, const QStringList& missing = {}) {
+    DayAtItsEnd end{.day = state.closing.day,
+                    .check = *state.closing.check,
+                    .missing = missing,
+                    .areDrivesOut = areDrivesOut};
     for (const CardRecord& card : state.cards) end.cards.append({.record = card});
     state.verdict = dayVerdict(end);
 }
@@ -185,6 +188,14 @@ QWidget* missing() {
     });
 }
 
+QWidget* forgotten() {
+    DayCloseState state = day(Step::done);
+    judge(state, true,
+          {text("A-Cam: 2 von 3 Karten gesichert, 1 fehlen.", "A-Cam: 2 of 3 cards backed up, 1 missing.")
+               .current()});
+    return page(state);
+}
+
 const Scene scenes[] = {{u"dayclose-1-before"_s, before, {770, 1400}},
                         {u"dayclose-1-nothing"_s, nothingCopied},
                         {u"dayclose-1-checking"_s, checking},
@@ -197,6 +208,7 @@ const Scene scenes[] = {{u"dayclose-1-before"_s, before, {770, 1400}},
                         {u"dayclose-4-safe"_s, [] { return ended(); }, {770, 1400}},
                         {u"dayclose-4-refused"_s, refused},
                         {u"dayclose-4-notice"_s, toBeAcknowledged},
-                        {u"dayclose-4-missing"_s, missing}};
+                        {u"dayclose-4-missing"_s, missing},
+                        {u"dayclose-4-forgotten"_s, forgotten}};
 
 }  // namespace

@@ -1,4 +1,6 @@
 // The history page: the cards with the details of one, and the clips with their drives.
+#include "ClipNotes/ClipNoteRow.h"
+#include "Components/Disclosure.h"
 #include "Design/Fmt.h"
 #include "HistoryPage/HistoryPage.h"
 #include "SampleCards.h"
@@ -85,8 +87,9 @@ QWidget* searchedInVain() {
     return history;
 }
 
-QWidget* inspector(RecordInspectorState state) {
+RecordInspector* inspector(const RecordInspectorState& state) {
     auto* inspector = new RecordInspector;
+    inspector->setMinimumHeight(920);
     inspector->display(recordInspector(state));
     inspector->displayNotes(state.record);
     return inspector;
@@ -99,9 +102,9 @@ QWidget* safe() {
 QWidget* locked() {
     RecordInspectorState state = details(card(u"A004"_s, lock));
     state.reach = CardRecords::Reach{.report = true};
-    QWidget* widget = inspector(state);
-    static_cast<RecordInspector*>(widget)->noteUnlock(
-        state.record.id, ui(u"Bitte die Karte %1 einstecken."_s, u"Please insert card %1."_s, u"A004"_s));
+    RecordInspector* widget = inspector(state);
+    widget->noteUnlock(state.record.id,
+                       ui(u"Bitte die Karte %1 einstecken."_s, u"Please insert card %1."_s, u"A004"_s));
     return widget;
 }
 
@@ -116,6 +119,15 @@ QWidget* beingRead() {
     RecordInspectorState state = details(card(u"A004"_s));
     state.isChecking = true;
     return inspector(state);
+}
+
+QWidget* withUnsavedNotes() {
+    const CardRecord record = card(u"A004"_s);
+    RecordInspector* widget = inspector(details(record));
+    widget->findChild<Disclosure*>()->click();
+    emit widget->findChild<ClipNoteRow*>()->edited(
+        record.clipTests.first().path, {.good = true, .scene = u"12"_s, .take = u"3"_s, .comment = {}});
+    return widget;
 }
 
 QWidget* clipsOnDrives() {
@@ -159,6 +171,7 @@ const Scene scenes[] = {{u"history-empty"_s, empty, {770}},
                         {u"inspector-safe"_s, safe, {290, 340}},
                         {u"inspector-locked"_s, locked, {340}},
                         {u"inspector-damaged"_s, damaged, {340}},
-                        {u"inspector-checking"_s, beingRead, {340}}};
+                        {u"inspector-checking"_s, beingRead, {340}},
+                        {u"inspector-unsaved"_s, withUnsavedNotes, {290, 340}}};
 
 }  // namespace

@@ -26,6 +26,8 @@ QWidget* pageOf(int tab) {  // in its whole length
 
 QWidget* settings(int tab, bool withProject) {
     const auto model = newModel();
+    const QList<Project> others = model->projects.all();  // of earlier scenes
+    for (const Project& project : others) model->projects.remove(project.id);
     if (withProject) model->projects.newProject(u"Northern Light"_s);
     auto* window = new SettingsView(settingsTabs(*model));
     QObject::connect(window, &QObject::destroyed, [model] {});

@@ -26,6 +26,7 @@
 #include "Kit/TestFolder.h"
 #include "Phones.h"
 #include "Scan/FileScanner.h"
+#include "Viewer.h"
 
 namespace {
 
@@ -35,15 +36,16 @@ struct Case {
     bool comparesBare;
     int files;
     qint64 fileSize;
-    qint64 speed;         // of each disk in bytes per second; 0: as fast as it can
-    bool phones = false;  // whether to compare with the same while phones follow, and one plays a clip
+    qint64 speed;                                  // of each disk in bytes per second; 0: as fast as it can
+    enum { none, phones, viewer } company = none;  // with whom the same is compared
 };
 
 constexpr Case cases[] = {
     {"limited", 1, false, 8, 256 << 20, 200'000'000},
     {"unlimited", 5, true, 8, 256 << 20, 0},
     {"small", 1, false, 10'000, 100'000, 0},
-    {"phones", 1, false, 8, 256 << 20, 200'000'000, true},
+    {"phones", 1, false, 8, 256 << 20, 200'000'000, Case::phones},  // they follow, and one plays a clip
+    {"viewer", 1, false, 8, 256 << 20, 200'000'000, Case::viewer},  // a clip plays, and thumbnails load
 };
 
 double secondsFor(const std::function<void()>& work) {
@@ -70,7 +72,8 @@ public:
     void run() {
         const double bytes = double(test.files) * double(test.fileSize);
         std::printf("%s: %d files of %.1f MB\n", test.name, test.files, double(test.fileSize) / 1e6);
-        if (test.phones) return comparePhones();
+        if (test.company == Case::phones) return comparePhones();
+        if (test.company == Case::viewer) return compareViewer();
         double own = engine();
         double other = test.comparesBare ? bare() : 0;
         for (int round = 1; round < test.rounds; ++round) {
@@ -98,6 +101,15 @@ private:
         const double together = engine();
         std::printf("  %d answers, %.0f MB played\n", int(phones.answers), double(phones.played) / 1e6);
         compare("without phones", alone, together, 1.05);
+    }
+
+    void compareViewer() {
+        const double alone = engine();
+        const TestDrive third({.name = "THIRD", .size = 1 << 30});
+        const Viewer viewer(third.path());
+        const double together = engine();
+        std::printf("  %.0f s of the clip played, %d pictures\n", viewer.position(), int(viewer.pictures));
+        compare("without a viewer", alone, together, 1.05);
     }
 
     // Forgets what earlier rounds left in memory and on the drives.

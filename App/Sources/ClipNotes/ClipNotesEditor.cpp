@@ -6,13 +6,13 @@
 #include "Design/Fmt.h"
 
 ClipNotesEditor::ClipNotesEditor(bool startsOpen, Button::Kind kind)
-    : isOpen(startsOpen),
+    : saveButton(new Button(ui(u"Notizen speichern"_s, u"Save notes"_s), kind, Symbol::none,
+                            ui(u"Strg+S"_s, u"Ctrl+S"_s))),
+      isOpen(startsOpen),
       heading(new Disclosure),
       content(new QWidget),
       rows(new QVBoxLayout),
-      rowList(rows, [this] { return makeRow(); }),
-      saveButton(new Button(ui(u"Notizen speichern"_s, u"Save notes"_s), kind, Symbol::none,
-                            ui(u"Strg+S"_s, u"Ctrl+S"_s))) {
+      rowList(rows, [this] { return makeRow(); }) {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(4);
@@ -54,6 +54,7 @@ void ClipNotesEditor::draw() {
     heading->display(notes.count() > 0 ? u"%1 (%2)"_s.arg(title).arg(notes.count()) : title, isOpen);
     content->setVisible(isOpen);
     saveButton->setEnabled(notes.isEdited());
+    emit changed();
     if (!isOpen) return;
     QList<ClipNoteLine> lines;
     for (const QString& clip : clips) lines << ClipNoteLine{clip, notes.of(clip)};

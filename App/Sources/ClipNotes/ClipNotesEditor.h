@@ -18,8 +18,13 @@ public:
     void display(const CardRecord& card);
     void forget();  // what was not saved
     void save();    // if something was edited
+    bool isEdited() const { return notes.isEdited(); }
+
+    // Stands below the notes, unless somebody has a better place for it.
+    Button* const saveButton;
 
 signals:
+    void changed();
     void saved(const QUuid& card, const QMap<QString, ClipNote>& changed);
 
 protected:
@@ -37,5 +42,4 @@ private:
     QWidget* content;
     QVBoxLayout* rows;
     LongList<ClipNoteRow, ClipNoteLine> rowList;
-    Button* saveButton;
 };

@@ -141,8 +141,9 @@ DayCloseContent::WrapUp wrapUp(const DayCloseState& state) {
         warn(ui(u"„%1“ hat den Tagesbericht nicht bekommen."_s, u"“%1” did not get the day report."_s, drive),
              DS::warn);
     // Better now than when the drives are out.
-    if (state.verdict.state == CardVisualState::error)
-        for (const QString& reason : state.verdict.reasons) warn(reason, DS::error);
+    if (state.verdict.state != CardVisualState::safe)
+        for (const QString& reason : state.verdict.reasons)
+            warn(reason, state.verdict.state == CardVisualState::error ? DS::error : DS::warn);
     if (!state.project) return step;
     const QString recipients = state.project->reportRecipients.value_or(QString());
     step.recipients = recipients.isEmpty()

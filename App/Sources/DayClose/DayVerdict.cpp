@@ -198,6 +198,10 @@ DayVerdict dayVerdict(const DayAtItsEnd& day) {
         verdict.state = CardVisualState::warning;
         verdict.title =
             ui(u"Tag gesichert, außer %1."_s, u"Day backed up, except %1."_s, names(findings, Lack::leftOut));
+    } else if (!day.missing.isEmpty()) {
+        verdict.state = CardVisualState::warning;
+        verdict.title =
+            ui(u"Tag gesichert. Fehlt noch eine Karte?"_s, u"Day backed up. Is a card missing?"_s);
     } else if (lacks(Lack::toFormat)) {
         verdict.state = CardVisualState::warning;
         verdict.title = ui(u"Tag gesichert. Noch nicht formatieren: %1"_s,
@@ -208,6 +212,7 @@ DayVerdict dayVerdict(const DayAtItsEnd& day) {
                                               u"Day backed up. Both drives can be unplugged."_s)
                                          : ui(u"Tag gesichert."_s, u"Day backed up."_s);
     }
+    verdict.reasons << day.missing;
     if (day.isHistoryLost)
         verdict.reasons << ui(
             u"Verlauf oder Projekte waren beschädigt: Karten, die vorher kopiert wurden, sind nicht geprüft."_s,

@@ -19,6 +19,7 @@ struct DayAtItsEnd {
     QStringList heldBack;        // disks with cards that could not be mounted
     QStringList silent;          // what was plugged in and does not answer: it may be a card
     bool isHistoryLost = false;  // it was damaged: nobody knows all cards of the day
+    QStringList missing;         // what speaks for cards that nobody has inserted, for people
     bool areDrivesOut = false;   // none of the project's drives is connected any more
 };
 

@@ -17,7 +17,8 @@ DayVerdict verdict(const AppModel& model, const QList<CardRecord>& cards) {
                     .check = *closer.state().check,
                     .heldBack = model.controller.heldBack().keys(),
                     .silent = model.controller.silentDisks(),
-                    .isHistoryLost = closer.isHistoryLost()};
+                    .isHistoryLost = closer.isHistoryLost(),
+                    .missing = closer.missingCards()};
     for (const CardRecord& card : cards)
         day.cards.append({card, model.records.state(card).kind, closer.wasStopped(card)});
     for (const CardItemPtr& item : model.controller.items()) {

@@ -72,7 +72,9 @@ private:
     void translateChoices(QComboBox& box) const {
         const QSignalBlocker quiet(box);
         for (int index = 0; index < box.count(); ++index)
-            if (const auto text = translated(box.itemText(index))) box.setItemText(index, *text);
+            for (const int role : {Qt::DisplayRole, Qt::ToolTipRole})
+                if (const auto text = translated(box.itemData(index, role).toString()))
+                    box.setItemData(index, *text, role);
     }
 
     QHash<const QChar*, LText> known;

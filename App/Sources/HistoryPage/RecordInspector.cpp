@@ -1,6 +1,7 @@
 #include "HistoryPage/RecordInspector.h"
 
 #include <QPainter>
+#include <QScrollArea>
 #include <QScrollBar>
 #include <QVBoxLayout>
 
@@ -9,6 +10,7 @@
 #include "Components/StatusBadge.h"
 #include "Components/StillThumb.h"
 #include "Design/Button.h"
+#include "Design/Card.h"
 #include "Design/FlowLayout.h"
 #include "Design/Fmt.h"
 #include "Design/Help.h"
@@ -78,7 +80,8 @@ private:
 };
 
 RecordInspector::RecordInspector()
-    : roll(new Label(DS::Font{22, QFont::DemiBold, true}, DS::textPrimary, Label::Fit::shortened)),
+    : page(new QScrollArea),
+      roll(new Label(DS::Font{22, QFont::DemiBold, true}, DS::textPrimary, Label::Fit::shortened)),
       badge(new StatusBadge),
       camera(new Label(DS::body, DS::textSecondary, Label::Fit::wrapped)),
       reason(new Label(DS::body, DS::textPrimary, Label::Fit::wrapped)),
@@ -103,9 +106,9 @@ RecordInspector::RecordInspector()
       moreIssues(new Label(DS::caption, DS::textSecondary)),
       clips(new ColumnLayout(128, 8, 8)),
       clipList(clips, [] { return new ClipCell; }) {
-    setFrameShape(NoFrame);
-    setWidgetResizable(true);
-    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    page->setFrameShape(QFrame::NoFrame);
+    page->setWidgetResizable(true);
+    page->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setMinimumWidth(leastWidth);
     setMaximumWidth(mostWidth);
 
@@ -130,9 +133,14 @@ RecordInspector::RecordInspector()
     addSection(issuesTitle, issues, moreIssues);
     addSection(new SectionLabel(u"Clips"_s), clips);
     column->addStretch();
-    setWidget(content);
+    page->setWidget(content);
     content->setAutoFillBackground(false);
-    viewport()->setAutoFillBackground(false);
+    page->viewport()->setAutoFillBackground(false);
+    auto* whole = new QVBoxLayout(this);
+    whole->setContentsMargins(0, 0, 0, 0);
+    whole->setSpacing(0);
+    whole->addWidget(page, 1);
+    whole->addWidget(makeReminder());
     connect(notes, &ClipNotesEditor::saved, this, &RecordInspector::notesSaved);
 }
 
@@ -163,11 +171,32 @@ QLayout* RecordInspector::makeButtons() {
     return column;
 }
 
+// Notes that were not saved are gone when another card is chosen. So that is said where one sees it, however
+// long the list of clips is.
+Card* RecordInspector::makeReminder() {
+    auto* bar = new Card({.fill = DS::accentSoft, .line = DS::accentSoft.faded(0), .radius = 0});
+    auto* row = new QHBoxLayout(bar);
+    row->setContentsMargins(16, 8, 16, 8);
+    row->setSpacing(8);
+    row->addWidget(new Label(ui(u"Nicht gespeichert"_s, u"Not saved"_s), DS::bodyStrong, DS::textPrimary,
+                             Label::Fit::wrapped),
+                   1);
+    row->addWidget(notes->saveButton);
+    bar->hide();
+    connect(notes, &ClipNotesEditor::changed, bar, [this, bar] {
+        if (bar->isHidden() == !notes->isEdited()) return;
+        bar->setVisible(notes->isEdited());
+        layout()->activate();
+        if (auto* field = page->focusWidget()) page->ensureWidgetVisible(field);  // the bar may lie over it
+    });
+    return bar;
+}
+
 void RecordInspector::display(const RecordInspectorContent& content) {
     if (content.id != shown.id) {  // what was said about another card
         unlockResult->display({});
         unlock->setEnabled(!unlocking.contains(content.id));
-        verticalScrollBar()->setValue(0);
+        page->verticalScrollBar()->setValue(0);
     }
     shown = content;
     roll->display(content.roll);
@@ -227,7 +256,6 @@ void RecordInspector::startOver() {
     notes->forget();
 }
 
-void RecordInspector::paintEvent(QPaintEvent* event) {
-    QPainter(viewport()).fillRect(viewport()->rect(), DS::bgRaised);
-    QScrollArea::paintEvent(event);
+void RecordInspector::paintEvent(QPaintEvent*) {
+    QPainter(this).fillRect(rect(), DS::bgRaised);
 }

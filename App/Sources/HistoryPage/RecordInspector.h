@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QScrollArea>
+#include <QWidget>
 
 #include "Components/WarningRow.h"
 #include "Design/LongList.h"
@@ -8,15 +8,17 @@
 #include "HistoryPage/RecordInspectorContent.h"
 
 class Button;
+class Card;
 class ClipCell;
 class ClipNotesEditor;
 class CopyEntry;
+class QScrollArea;
 class SectionLabel;
 class StatusBadge;
 
 // The details of one card of the history. It changes nothing by itself; what the user wants leaves it as a
 // signal.
-class RecordInspector : public QScrollArea {
+class RecordInspector : public QWidget {
     Q_OBJECT
 public:
     RecordInspector();
@@ -42,8 +44,10 @@ protected:
 private:
     QLayout* makeHeader();
     QLayout* makeButtons();
+    Card* makeReminder();
     void askToUnlock();
 
+    QScrollArea* page;
     RecordInspectorContent shown;
     QSet<QUuid> unlocking;  // cards
     Label* roll;

@@ -35,7 +35,6 @@ LiveOnboarding::LiveOnboarding(AppModel& model, MainWindow& window)
     connect(card, &OnboardingCard::languageChosen, &model.settings, &AppSettings::setLanguage);
     connect(window.pages(), &QStackedWidget::currentChanged, this, &LiveOnboarding::place);
     window.installEventFilter(this);
-    window.pages()->installEventFilter(this);
     auto* redraw = new Redraw(card, [this] { draw(); });
     redraw->watch(model.onboarding);
     redraw->watch(model.projects);
@@ -45,24 +44,30 @@ bool LiveOnboarding::eventFilter(QObject* object, QEvent* event) {
     if (object == &window && event->type() == QEvent::Show && !ScreenshotDemo::isOn() &&
         !model.onboarding.isDone() && !model.onboarding.step())
         showOnboardingStep(model, 0);
-    if (object == window.pages() && event->type() == QEvent::Resize) place();
+    // Whatever the card lies on: some pages make their parts anew.
+    if (event->type() == QEvent::Resize && (object == window.pages() || qobject_cast<ScrollPage*>(object)))
+        place();
     return false;
 }
 
 void LiveOnboarding::draw() {
     const auto& step = model.onboarding.step();
     if (step) card->display(*step, !model.context->projects->file().projects.isEmpty());
+    step ? qApp->installEventFilter(this) : qApp->removeEventFilter(this);
     card->setVisible(step.has_value());
     place();
 }
 
 void LiveOnboarding::place() {
-    const bool isShown = !card->isHidden();
-    const QRect area = window.pages()->rect().adjusted(0, 0, -margin, -margin);
-    QSize size(card->width(), card->layout()->totalHeightForWidth(card->width()));
-    card->setGeometry(QRect(area.bottomRight() - QPoint(size.width() - 1, size.height() - 1), size));
+    const QSize size(card->width(), card->layout()->totalHeightForWidth(card->width()));
+    QRect area = window.pages()->rect();
+    for (auto* page : window.pages()->findChildren<ScrollPage*>()) {
+        // What lies below the card can be scrolled clear of it, and buttons below the page stay free.
+        page->setRoomBelow(card->isHidden() ? 0 : size.height() + margin);
+        if (page->isVisibleTo(window.pages()))
+            area.setBottom(page->mapTo(window.pages(), page->rect().bottomLeft()).y());
+    }
+    const QPoint corner = area.bottomRight() - QPoint(margin, margin);
+    card->setGeometry(QRect(corner - QPoint(size.width() - 1, size.height() - 1), size));
     card->raise();
-    // What lies below the card can be scrolled clear of it.
-    for (auto* page : window.pages()->findChildren<ScrollPage*>())
-        page->setRoomBelow(isShown ? size.height() + margin : 0);
 }

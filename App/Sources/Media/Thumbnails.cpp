@@ -23,10 +23,12 @@ QString keyOf(const Thumbnails::Wish& wish) {
 
 // A frame of the clip, else what the camera itself made of it.
 QImage make(const BrowseEntry& entry, int pixels, const CancelToken& cancel) {
-    if (entry.kind == BrowseEntry::Kind::image) return MediaHelper::photo(entry.path, pixels, &cancel);
+    const auto photo = [&](const QString& file) { return MediaHelper::photo(file, pixels, &cancel); };
+    if (entry.kind == BrowseEntry::Kind::image) return photo(entry.path);
     if (const auto frame = Stills::quickStill(entry.path, 0.1, pixels, &cancel)) return *frame;
-    const auto file = cancel.isCancelled() ? std::nullopt : Stills::cameraThumbnailFile(entry.path);
-    return file ? MediaHelper::photo(*file, pixels, &cancel) : QImage();
+    if (cancel.isCancelled()) return {};
+    if (const auto file = Stills::cameraThumbnailFile(entry.path)) return photo(*file);
+    return entry.kind == BrowseEntry::Kind::raw ? photo(entry.path) : QImage();  // one picture in a file: DNG
 }
 
 }  // namespace

@@ -80,7 +80,8 @@ AppModel::AppModel()
                  this, PhoneParts{controller, settings, drives, maintenance, records}),
              account.client),
       updates(message, notifier, [this] { return copiesBusy(); }),
-      dayCloser({controller, drives, ejector, proxies, backgroundWork, records, projects, account}),
+      dayCloser(
+          {controller, drives, ejector, proxies, backgroundWork, maintenance, records, projects, account}),
       dayDelivery(dayCloser, controller, drives, backgroundWork, account),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{

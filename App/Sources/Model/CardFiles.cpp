@@ -12,24 +12,30 @@ using namespace std::chrono_literals;
 
 namespace {
 
+// A drive that sleeps has to wake up first. Nobody waits for it.
+constexpr auto patience = 20s;
+
 bool exists(const QString& file) {
     static TimedProbe<bool> drives(5min);
     return drives
-        .ask(Mounts::driveRoot(file).value_or(QString()), 5s,
+        .ask(Mounts::driveRoot(file).value_or(QString()), patience,
              [file] { return std::optional(QFile::exists(file)); })
         .value_or(false);
 }
 
-// The report as PDF, else as a page.
+// The report as PDF, else as a page. The one on this computer is always the newest, and no drive has to wake
+// up.
 std::optional<QString> findReport(const QList<QString>& files) {
     for (const auto ending : {".pdf"_L1, ".html"_L1})
-        for (const QString& file : files)
-            if (file.endsWith(ending) && exists(file)) return file;
+        for (const bool isOnDrive : {false, true})
+            for (const QString& file : files)
+                if (file.endsWith(ending) && Mounts::driveRoot(file).has_value() == isOnDrive && exists(file))
+                    return file;
     return std::nullopt;
 }
 
 QStringList findCopies(const QList<VerifiedCopy>& copies, const QList<VolumeInfo>& volumes) {
-    const CopySearch search{.volumes = volumes, .patience = 5s};
+    const CopySearch search{.volumes = volumes, .patience = patience};
     for (const bool damaged : {false, true}) {
         QStringList folders;
         for (const VerifiedCopy& copy : copies)

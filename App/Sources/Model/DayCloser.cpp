@@ -6,9 +6,11 @@
 #include "Files/JSONStore.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
+#include "Model/Maintenance.h"
 #include "Model/ProjectActions.h"
 #include "Model/WebAccount.h"
 #include "Platform/DriveReader.h"
+#include "Projects/DayPlanChecker.h"
 #include "Proxies/ProxyQueue.h"
 #include "Reports/DayClose.h"
 #include "Support/InBackground.h"
@@ -107,6 +109,7 @@ void DayCloser::check(bool quick) {
 
     cancel->cancel();
     cancel = std::make_shared<CancelToken>();
+    parts.maintenance.stopIdleCheck();
     reading = parts.work.beginReading();
     const int number = ++run;
     change([&](State& state) {
@@ -291,6 +294,28 @@ void DayCloser::lookForStopped() {
         stopped.insert(answers);
         emit changed();
     });
+}
+
+QStringList DayCloser::missingCards() const {
+    const auto project = parts.projects.active();
+    if (!project) return {};
+    const ContextPtr context = parts.controller.context();
+    const QList<CardRecord> cards = this->cards();
+    QStringList missing;
+    if (const auto plan = context->projects->dayPlan(project->id, day())) {
+        const QList<Issue> issues = DayPlanChecker::check(*plan, cards).issues();
+        for (const Issue& issue : issues)
+            if (issue.severity == Severity::warning) missing << issue.message.current();
+    }
+    QStringList rolls =
+        DayReport::build(*project, day(), cards, std::nullopt, {}, std::nullopt, context->clock->now())
+            .missingRolls;
+    rolls.removeIf([&](const QString& roll) {
+        return std::ranges::any_of(cards, [&](const CardRecord& card) { return card.roll.startsWith(roll); });
+    });
+    if (!rolls.isEmpty())
+        missing << ui(u"Fehlende Rollen: %1"_s, u"Missing rolls: %1"_s, rolls.join(u", "_s));
+    return missing;
 }
 
 bool DayCloser::isHistoryLost() const {

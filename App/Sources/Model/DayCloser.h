@@ -9,6 +9,7 @@
 
 class BackgroundWork;
 class CardRecords;
+class Maintenance;
 class ProjectActions;
 class ProxyQueue;
 class WebAccount;
@@ -51,6 +52,7 @@ public:
         Ejector& ejector;
         ProxyQueue& proxies;
         BackgroundWork& work;
+        Maintenance& maintenance;
         CardRecords& records;
         ProjectActions& projects;
         WebAccount& account;
@@ -65,6 +67,8 @@ public:
     QList<VolumeInfo> drives() const;
     // Whether somebody ended the card's last copy. Known soon after a card was left without copies.
     bool wasStopped(const CardRecord& card) const;
+    // What the day's plan and the numbers of its rolls say about cards that nobody has inserted, for people.
+    QStringList missingCards() const;
     // The history could not be read when the application began, on that day or later: it lacks cards.
     bool isHistoryLost() const;
 

@@ -1,6 +1,7 @@
 #include "Phones/PhoneCards.h"
 
 #include "Components/KnownBackupNote.h"
+#include "Components/ListedIssues.h"
 #include "Support/Paths.h"
 
 namespace {
@@ -24,9 +25,13 @@ std::optional<QString> unlessEmpty(const QString& text) {
 }
 
 QStringList messages(const QList<Issue>& issues, const std::function<bool(Severity)>& wanted) {
-    QStringList texts;
+    QList<Issue> found;
     for (const Issue& issue : issues)
-        if (wanted(issue.severity)) texts << RL(issue.message);
+        if (wanted(issue.severity)) found << issue;
+    const ListedIssues listed(found, 3);
+    QStringList texts;
+    for (const Issue& issue : listed.issues) texts << RL(issue.message);
+    if (!listed.more.isEmpty()) texts << listed.more;
     return texts;
 }
 
@@ -120,10 +125,10 @@ void describeProgress(const CardState& card, RemoteJob& job) {
 }
 
 void describeProblems(const CardState& card, const PhoneCards::Standing* standing, RemoteJob& job) {
-    const QList<Issue> issues = standing        ? standing->record.issues
-                                : card.result   ? card.result->issues
-                                : card.prepared ? card.prepared->preflight.issues
-                                                : QList<Issue>();
+    const QList<Issue> issues = card.result && standing ? standing->record.issues
+                                : card.result           ? card.result->issues
+                                : card.prepared         ? card.prepared->preflight.issues
+                                                        : QList<Issue>();
     job.warnings = messages(issues, [](Severity severity) { return severity == Severity::warning; });
     job.errors = messages(issues, [](Severity severity) { return severity == Severity::error; });
     const auto add = [&](const QString& text, QStringList& texts) {
@@ -206,7 +211,7 @@ RemoteJob PhoneCards::job(const CardState& card, const QString& id, RemotePhase 
     if (standing) {
         job.safeToFormat = standing->isSafe();
         job.locked = standing->record.lockedAt && !standing->record.unlockedAt;
-        job.hasReport = !standing->record.reportFiles.isEmpty();
+        job.hasReport = card.result && !standing->record.reportFiles.isEmpty();
     }
     describeProgress(card, job);
     describeProblems(card, standing, job);

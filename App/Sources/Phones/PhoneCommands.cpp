@@ -2,6 +2,7 @@
 
 #include "Phones/PhoneCards.h"
 #include "Support/Paths.h"
+#include "Support/Text.h"
 
 namespace {
 
@@ -62,8 +63,10 @@ void PhoneCommands::startCard(const PhoneParts& app, const QString& id, const Re
             if (options.eject) chosen.ejectCard = options.eject;
         });
     if (card.queued) return;  // it is started already
-    const QString camera = options.cameraName.value_or(QString());
-    if (!camera.isEmpty() && camera != card.prepared->plan.cameraName) {
+    // Keyboards of phones end a word with a space. A plan may add something to a name that it was given.
+    const QString camera = Text::trimmed(options.cameraName.value_or(QString()));
+    if (!camera.isEmpty() && camera != card.prepared->plan.cameraName &&
+        camera != card.overrides.cameraName) {
         queue.change(item, [&](PlanOverrides& overrides) { overrides.cameraName = camera; });
         throw RemoteError::rejected(
             RL(u"Kameraname geändert, die Karte wird neu geprüft. Bitte gleich nochmal starten."_s,

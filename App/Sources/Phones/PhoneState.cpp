@@ -52,6 +52,21 @@ QSet<QString> slowDrives(const QList<CardItemPtr>& queue) {
     return slow;
 }
 
+// The card's record. One that was pulled out before it was copied may have one all the same, from another
+// time: then it is not said to be in danger.
+std::optional<QUuid> recordOf(const CardState& card, const QList<CardItemPtr>& queue) {
+    if (card.result) return card.result->record.id;
+    if (card.stage != PipelineStage::cancelled || !card.prepared) return std::nullopt;
+    const CardPlan& plan = card.prepared->plan;
+    if (const auto before = plan.unchangedSafeRecord()) return before->id;
+    for (const CardItemPtr& item : queue) {
+        const auto& later = item->state().result;
+        if (later && !plan.fingerprint.isEmpty() && later->record.fingerprint == plan.fingerprint)
+            return later->record.id;
+    }
+    return std::nullopt;
+}
+
 // Why the card must not be formatted, in the window's words.
 QStringList reasons(const DoneRowContent& row) {
     QStringList texts{row.reason};
@@ -76,8 +91,7 @@ RemoteState PhoneState::now() {
         .project = project.get({history, active, CardRecords::today()}, [this] { return projectNow(); }),
         .targets = targets.get({history, active, app.drives.volumes()}, [this] { return targetsNow(); })};
     const QSet<QString> slow = slowDrives(app.controller.items());
-    for (RemoteTarget& drive : state.targets)
-        drive.isSlow = drive.connected && (slow.contains(drive.id) || slow.contains(drive.name));
+    for (RemoteTarget& drive : state.targets) drive.isSlow = drive.connected && slow.contains(drive.id);
     addCards(state, standings.get({history, app.controller.revision(), uiLanguage()},
                                   [this] { return standingsNow(); }));
     addMessages(state);
@@ -116,13 +130,13 @@ PhoneState::Standings PhoneState::standingsNow() const {
     const History& history = *app.controller.context()->history;
     const auto& checks = app.controller.recordChecks();
     for (const CardItemPtr& item : app.controller.items()) {
-        if (!item->state().result) continue;
-        const QUuid id = item->state().result->record.id;
-        const auto record = history.record(id);
+        const auto id = recordOf(item->state(), app.controller.items());
+        const auto record = id ? history.record(*id) : std::nullopt;
         if (!record) continue;
         PhoneCards::Standing standing{*record, app.records.state(*record), {}};
         if (!standing.isSafe()) {
-            const auto check = checks.find(id);
+            if (!item->state().result) continue;
+            const auto check = checks.find(*id);
             const auto later = history.laterBackup(*record);
             standing.reasons =
                 reasons(doneRow({.record = *record,
@@ -130,7 +144,7 @@ PhoneState::Standings PhoneState::standingsNow() const {
                                  .check = check == checks.end() ? std::nullopt : std::optional(*check),
                                  .laterRoll = later ? std::optional(later->roll) : std::nullopt}));
         }
-        result[id] = standing;
+        result[item->id()] = standing;
     }
     return result;
 }
@@ -145,8 +159,7 @@ void PhoneState::addCards(RemoteState& state, const Standings& standings) {
             state.cards << PhoneCards::waiting(card, id);
             continue;
         }
-        const auto standing =
-            card.result ? standings.constFind(card.result->record.id) : standings.constEnd();
+        const auto standing = standings.constFind(card.id);
         const Date since =
             card.isFinished() ? firstSeen(PhoneCards::textOf(card.id), state.serverTime) : Date();
         state.jobs << PhoneCards::job(card, id, *phase,

@@ -25,7 +25,7 @@ private:
             return value;
         }
     };
-    using Standings = QMap<QUuid, PhoneCards::Standing>;  // by the card's record
+    using Standings = QMap<QUuid, PhoneCards::Standing>;  // by the card's place in the queue
 
     std::optional<RemoteProject> projectNow() const;
     QList<RemoteTarget> targetsNow() const;

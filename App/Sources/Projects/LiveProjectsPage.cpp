@@ -5,6 +5,7 @@
 #include "Files/SaveProblems.h"
 #include "Projects/NewProject.h"
 #include "Projects/ProjectDialogs.h"
+#include "Projects/ProjectProblems.h"
 #include "Support/InBackground.h"
 #include "Workflow/ProjectTemplateStore.h"
 
@@ -15,7 +16,10 @@ LiveProjectsPage::LiveProjectsPage(AppModel& model)
     connect(this, &ProjectsPage::selected, &model.projects.draft, &ProjectDraft::select);
     connect(this, &ProjectsPage::edited, &model.projects.draft, &ProjectDraft::edit);
     connect(this, &ProjectsPage::commanded, this, &LiveProjectsPage::obey);
-    connect(this, &ProjectsPage::saveRequested, this, &LiveProjectsPage::save);
+    connect(this, &ProjectsPage::saveRequested, this, [this] {
+        const ProjectDraft& draft = this->model.projects.draft;
+        if (draft.isDirty() && projectProblems(*draft.project()).isEmpty()) save();
+    });
     connect(this, &ProjectsPage::templateRequested, this, &LiveProjectsPage::saveAsTemplate);
     connect(this, &ProjectsPage::activationRequested, this, [this] {
         save();
@@ -23,8 +27,8 @@ LiveProjectsPage::LiveProjectsPage(AppModel& model)
             this->model.projects.setActive(project->id);
     });
     connect(this, &ProjectsPage::newProjectRequested, this, [this] {
-        askForNewProject(this->model, window(),
-                         [this](const QUuid& project) { this->model.projects.draft.select(project); });
+        ProjectDraft& draft = this->model.projects.draft;
+        askForNewProject(this->model, window(), [&draft](const QUuid& project) { draft.select(project); });
     });
 }
 
@@ -106,6 +110,7 @@ void LiveProjectsPage::obey(ProjectCommand command, const QUuid& id) {
     }
 }
 
+// Whatever is wrong with it.
 void LiveProjectsPage::save() {
     ProjectDraft& draft = model.projects.draft;
     if (!draft.project()) return;

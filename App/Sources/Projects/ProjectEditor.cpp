@@ -1,5 +1,7 @@
 #include "Projects/ProjectEditor.h"
 
+#include <QShortcut>
+
 #include "Design/Button.h"
 #include "Design/Card.h"
 #include "Design/Fmt.h"
@@ -64,7 +66,8 @@ void ProjectEditor::fillBar() {
     row->addWidget(keep);
     row->addWidget(save);
     column->addLayout(row);
-    save->setKeys(Qt::CTRL | Qt::Key_S);
+    // Not the button's: it may not know yet of the last letter that was typed.
+    new QShortcut(Qt::CTRL | Qt::Key_S, this, [this] { emit saveRequested(); });
     connect(save, &QPushButton::clicked, this, &ProjectEditor::saveRequested);
     connect(keep, &QPushButton::clicked, this, &ProjectEditor::templateRequested);
 }

@@ -85,8 +85,12 @@ void ProjectList::display(const QList<ProjectListEntry>& projects, const std::op
     const int scrolled = verticalScrollBar()->value();
     if (isNew) fill();
     int current = -1;
-    for (int row = 0; row < count() && open; ++row)
-        if (item(row)->data(Id).toUuid() == *open) current = row;
+    for (int row = 0; row < count(); ++row) {
+        if (item(row)->data(IsHeading).toBool())
+            item(row)->setText(ui(u"Archiv"_s, u"Archive"_s));  // also when the language has changed
+        else if (open && item(row)->data(Id).toUuid() == *open)
+            current = row;
+    }
     if (current != currentRow()) setCurrentRow(current);
     if (!isNew) return;
     doItemsLayout();
@@ -100,7 +104,7 @@ void ProjectList::fill() {
         for (const ProjectListEntry& project : std::as_const(shown)) {
             if (project.isArchived != archived) continue;
             if (std::exchange(isFirst, false)) {
-                auto* heading = new QListWidgetItem(ui(u"Archiv"_s, u"Archive"_s), this);
+                auto* heading = new QListWidgetItem(this);
                 heading->setData(IsHeading, true);
                 heading->setFlags(Qt::NoItemFlags);
             }

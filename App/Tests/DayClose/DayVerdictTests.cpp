@@ -196,6 +196,11 @@ TEST_F(DayVerdictTests, WhatSomebodyDidNotWantIsAWarning) {
     EXPECT_EQ(dayVerdict(day).title, ui("Tag gesichert, außer A002.", "Day backed up, except A002."));
     day.queue.clear();
 
+    day.missing = {"Missing rolls: A003"};  // perhaps it is still in the camera
+    EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);
+    EXPECT_EQ(dayVerdict(day).reasons, day.missing);
+    day.missing.clear();
+
     day.cards[1].record.issues = {Issue(Severity::warning, "clip-gap", {}, {}, true)};
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);
     EXPECT_EQ(dayVerdict(day).title,

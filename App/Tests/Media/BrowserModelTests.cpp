@@ -48,13 +48,16 @@ TEST_F(BrowserModelTests, ShowsAllClipsOfACardAndTheFoldersOfADrive) {
     TestFiles::make(queue.folder.path(), {{"A001/DCIM/100/a.mov"}, {"A001/DCIM/101/b.mov"}});
     open(insert(u"A001"_s, BrowseSource::Kind::card));
     EXPECT_EQ(names(browser), QStringList({"a.mov", "b.mov"}));
-    open(insert(u"A001"_s, BrowseSource::Kind::drive));
-    EXPECT_EQ(names(browser), QStringList{"DCIM"});
+
+    // One without camera folders at its top: else it turns out to be a card.
+    TestFiles::make(queue.folder.path(), {{"SHUTTLE/Film/100/a.mov"}, {"SHUTTLE/Film/101/b.mov"}});
+    open(insert(u"SHUTTLE"_s, BrowseSource::Kind::drive, u"2"_s));
+    EXPECT_EQ(names(browser), QStringList{"Film"});
 
     browser.activate(browser.state().listing.entries[0]);
     loaded();
     EXPECT_EQ(names(browser), QStringList({"100", "101"}));
-    browser.enter(queue.folder.path(u"A001/DCIM/101"_s));
+    browser.enter(queue.folder.path(u"SHUTTLE/Film/101"_s));
     loaded();
     EXPECT_EQ(names(browser), QStringList{"b.mov"});
     browser.back();
@@ -63,9 +66,9 @@ TEST_F(BrowserModelTests, ShowsAllClipsOfACardAndTheFoldersOfADrive) {
     EXPECT_EQ(names(browser), QStringList({"a.mov", "b.mov"}));
     browser.goTo(-1);
     loaded();
-    EXPECT_EQ(browser.state().current(), queue.folder.path(u"A001"_s));
+    EXPECT_EQ(browser.state().current(), queue.folder.path(u"SHUTTLE"_s));
     EXPECT_TRUE(browser.state().flat);
-    browser.enter(queue.folder.path(u"A001/DCIM"_s));
+    browser.enter(queue.folder.path(u"SHUTTLE/Film"_s));
     EXPECT_FALSE(browser.state().flat);
 }
 

@@ -12,7 +12,10 @@
 #include "Model/AppSettings.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
+#include "Platform/DriveReader.h"
 #include "Platform/Preferences.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -33,24 +36,25 @@ protected:
     }
     // With its hash list, as after a copy.
     VerifiedCopy copy(const QString& drive) const {
-        const QString root = queue.folder.path(drive + u"/A001"_s);
+        const QString folder = u"A001"_s;
+        const QString root = queue.folder.path(drive + u'/' + folder);
         TestFiles::make(root, {clip});
         const QByteArray content = TestFiles::read(root + u'/' + clip.path);
+        list(root, clip.size, Hashing::hash(content, HashAlgorithm::xxh64));
+        return copyIn(drive, folder);
+    }
+    static void list(const QString& root, qint64 size, const QString& hash) {
         const SystemClock clock;
         MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(
-            root,
-            {{clip.path,
-              quint64(clip.size),
-              {},
-              {{HashAlgorithm::xxh64, Hashing::hash(content, HashAlgorithm::xxh64)}},
-              MHLAction::original,
-              {}}},
+            root, {{clip.path, quint64(size), {}, {{HashAlgorithm::xxh64, hash}}, MHLAction::original, {}}},
             {}, u"transfer"_s);
+    }
+    VerifiedCopy copyIn(const QString& drive, const QString& folder) const {
         return {.volumeUUID = drive,
                 .volumeName = drive,
                 .physicalIdentity = drive,
-                .rollPath = root,
-                .pathInVolume = u"A001"_s,
+                .rollPath = queue.folder.path(drive + u'/' + folder),
+                .pathInVolume = folder,
                 .verifiedAt = currentDate()};
     }
     CardRecheck::Result check() {
@@ -92,5 +96,24 @@ TEST_F(CardRecheckTests, TheHistoryLearnsOfDamage) {
     EXPECT_EQ(check().text, u"A001 on B: 1 mismatched, 0 missing"_s);
     EXPECT_FALSE(stored().copies[0].damagedAt);
     EXPECT_TRUE(stored().copies[1].damagedAt);
+    EXPECT_FALSE(stored().lastMHLCheck);
+}
+
+TEST_F(CardRecheckTests, EndsWhenADriveIsEjectedAndBlamesNoCopyForIt) {
+    const QString large = queue.folder.path(u"B/large"_s);  // takes hours to read
+    constexpr qint64 size = 1LL << 40;
+    QDir().mkpath(large);
+    QFile file(large + u'/' + clip.path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.resize(size));
+    list(large, size, u"0123456789abcdef"_s);
+    card.copies[1] = copyIn(u"B"_s, u"large"_s);
+    queue.context->history->upsert(card);
+
+    recheck.start(card);
+    EXPECT_FALSE(happens([&] { return !recheck.running(); }, 1s));
+    DriveReader::sendAway({queue.folder.path(u"B"_s)});
+    ASSERT_TRUE(happens([&] { return !recheck.running(); }));
+    EXPECT_EQ(recheck.result()->text, u"Not checked to the end: a drive was ejected."_s);
+    EXPECT_FALSE(stored().copies[1].damagedAt);
     EXPECT_FALSE(stored().lastMHLCheck);
 }

@@ -4,6 +4,7 @@
 
 #include <QDir>
 
+#include "Design/Fmt.h"
 #include "Files/AppPaths.h"
 #include "Hashing/Hashing.h"
 #include "Kit/Eventually.h"
@@ -14,6 +15,7 @@
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
+#include "Model/Maintenance.h"
 #include "Model/ProjectActions.h"
 #include "Model/WebAccount.h"
 #include "Proxies/ProxyQueue.h"
@@ -92,10 +94,13 @@ protected:
     AppSettings settings{
         std::make_shared<GlobalSettingsStore>(queue.folder.path("settings.json"), std::nullopt),
         queue.controller};
+    Notifier notifier{settings};
+    Maintenance maintenance{queue.controller, drives, settings, work, notifier};
     CardRecords records{queue.controller, drives, settings};
     ProjectActions projects{queue.controller};
     WebAccount account;
-    DayCloser closer{{queue.controller, drives, ejector, proxies, work, records, projects, account}};
+    DayCloser closer{
+        {queue.controller, drives, ejector, proxies, work, maintenance, records, projects, account}};
 };
 
 }  // namespace
@@ -174,6 +179,21 @@ TEST_F(DayCloserTests, AnotherProjectHasADayOfItsOwn) {
     projects.newProject("Next");
     EXPECT_EQ(closer.state().step, Step::check);
     EXPECT_FALSE(closer.state().check);
+}
+
+TEST_F(DayCloserTests, MissesCardsThatNobodyInserted) {
+    EXPECT_TRUE(closer.missingCards().isEmpty());
+    DayPlan plan{.day = card.day};
+    plan.entries << DayPlanEntry{.kind = DeviceKind::other, .label = "Box", .expectedCards = 2};
+    queue.context->projects->setDayPlan(plan, queue.project.id);
+    ASSERT_EQ(closer.missingCards().size(), 1);
+    EXPECT_TRUE(closer.missingCards().first().startsWith("Box"));
+    CardRecord third = card;
+    third.id = QUuid::createUuid();
+    third.roll = "A003";
+    queue.context->history->upsert(third);
+    EXPECT_EQ(closer.missingCards(),
+              QStringList(ui("Fehlende Rollen: %1", "Missing rolls: %1", QString("A002"))));
 }
 
 TEST_F(DayCloserTests, KnowsWhatSomebodyStopped) {

@@ -119,6 +119,7 @@ TEST_F(PhoneQueueTests, SaysSafeOnlyWhileTheWindowDoes) {
     const auto mend = [&](const std::optional<Date>& damagedAt) {
         queue.context->history->modify(id, [&](CardRecord& record) {
             record.cardVolumeUUID = "CARD";
+            record.fingerprint = "f";
             record.copies.first().damagedAt = damagedAt;
         });
     };
@@ -136,8 +137,10 @@ TEST_F(PhoneQueueTests, SaysSafeOnlyWhileTheWindowDoes) {
     queue.controller.cancel(again, false);
     EXPECT_FALSE(isSafe());
     EXPECT_NE(state().light, RemoteLight::green);
+    EXPECT_FALSE(state().jobs.first().safeToFormat);
     again->change([](CardState& card) { card.prepared->plan.fingerprint = "f"; });
     queue.controller.cancel(again, false);
+    EXPECT_TRUE(state().jobs.first().safeToFormat);  // nothing on it was left out
 
     queue.context->history->update([](HistoryData& data) { data.cards.clear(); });
     EXPECT_FALSE(isSafe());
@@ -177,7 +180,8 @@ TEST_F(PhoneQueueTests, StartsOnlyWhatTheQueueStarts) {
     change([](CardState& card) { card.stage = PipelineStage::waiting; });
     change([](CardState& card) { card.prepared->plan.unknownCamera = true; });
     EXPECT_FALSE(state().cards[0].startable);
-    EXPECT_EQ(start(id), "Unknown camera, please name it on the Mac.");
+    // The same name once more is no change.
+    EXPECT_EQ(start(id, {.cameraName = "B-Cam "}), "Unknown camera, please name it on the Mac.");
     change([](CardState& card) { card.prepared->plan.unknownCamera = false; });
 
     change([](CardState& card) { card.existing = ExistingCopies::Result{{{.driveName = "FILM_A"}}}; });
@@ -193,7 +197,9 @@ TEST_F(PhoneQueueTests, StartsOnlyWhatTheQueueStarts) {
     EXPECT_EQ(refusal([&] { backend.cancelJob(idOf(next)); }), "");
     EXPECT_EQ(refusal([&] { backend.cancelJob("?"); }), "Job not found.");
 
-    queue.finish(card, CardStatus::failed);
+    const Issue unread(Severity::error, "source-read", text("Nicht lesbar", "Cannot be read"));
+    queue.finish(card, CardStatus::failed, QList<Issue>(600, unread));
+    EXPECT_TRUE(state().jobs.last().errors.contains("and 597 more"));
     EXPECT_EQ(refusal([&] { backend.retryJob(id); }), "");
     EXPECT_TRUE(happens([&] { return queue.isCopying(card); }));
     queue.finish(card, CardStatus::verified);

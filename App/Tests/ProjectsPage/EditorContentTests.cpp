@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "Design/Fmt.h"
+#include "Platform/Preferences.h"
 #include "Projects/DestinationsSection.h"
+#include "Projects/ProjectList.h"
 #include "Projects/ProjectProblems.h"
 
 TEST(ProjectProblems, AreListedInOrder) {
@@ -36,4 +38,16 @@ TEST(DestinationsContent, OffersTheDrivesThatAreNotThereYet) {
     content = destinationsContent(state);
     EXPECT_FALSE(content.drives[1].isConnected);
     EXPECT_TRUE(content.needsTwo.isEmpty());
+}
+
+TEST(ProjectList, HeadsTheArchiveInTheNewLanguage) {
+    ProjectList list;
+    const QList<ProjectListEntry> projects{
+        {.id = QUuid::createUuid(), .name = "Northern Light", .isArchived = true}};
+    for (const auto& [language, heading] : {std::pair("de", "Archiv"), std::pair("en", "Archive")}) {
+        Preferences::set("app.language", QString(language));
+        list.display(projects, std::nullopt);
+        EXPECT_EQ(list.item(0)->text(), heading);
+    }
+    Preferences::remove("app.language");
 }

@@ -83,12 +83,20 @@ TEST_F(LiveProjectsPageTests, SavesWhatWasEditedAndKeepsWhatWasLearned) {
     EXPECT_EQ(model.context->history->data().cameraNamesBySerial.value("4711"), "Crane");
     EXPECT_FALSE(button(next, save)->isEnabled());
 
+    // Also the key that was pressed just before, and nothing that has problems.
+    type(next, production, "Nordfilm GmbH");
+    emit next.saveRequested();
+    EXPECT_EQ(store.project(film.id)->production, "Nordfilm GmbH");
+    type(next, ui("Projekt", "Project"), " ");
+    emit next.saveRequested();
+    EXPECT_EQ(store.project(film.id)->name, "Film");
+
     type(next, production, "Lost");
     model.select(SidebarItem::today);
     settle();
     model.select(SidebarItem::projects);
     settle();
-    EXPECT_EQ(field(next, production)->text(), "Nordfilm");
+    EXPECT_EQ(field(next, production)->text(), "Nordfilm GmbH");
 }
 
 TEST_F(LiveProjectsPageTests, ShowsTheNameThatACameraGotOnToday) {

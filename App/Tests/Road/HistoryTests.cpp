@@ -12,7 +12,8 @@
 #define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
 #define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
 
-// Somebody notes a take on Today. The report has it, and whoever looks for it finds the drives.
+// Somebody notes a take on Today. The report has it, and whoever looks for it finds the drives and can have
+// their copies read again.
 TEST(History, FindsTheClipThatWasNotedOnToday) {
     NEEDS_DISKS();
     const TestDrive one({.name = "FILM_A", .size = 256 << 20});
@@ -47,6 +48,8 @@ TEST(History, FindsTheClipThatWasNotedOnToday) {
     ASSERT_TRUE(app.press("Ctrl+3"));
     CLICKS("A001");
     SEES("Open report");
+    CLICKS("Check again");
+    SEES("✓ All copies are unchanged.");
     CLICKS("Clips and drives");
     ASSERT_TRUE(app.press("Ctrl+F"));
     ASSERT_TRUE(app.type("soft"));

@@ -9,6 +9,7 @@
 #include "Automation/TestProfile.h"
 #include "Design/Fmt.h"
 #include "Files/AppPaths.h"
+#include "Introduction/LiveOnboarding.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestFolder.h"
 #include "Platform/Preferences.h"
@@ -117,6 +118,25 @@ TEST_F(ShellTests, KeepsThePageAndUnsavedEditsWhenTheLanguageChanges) {
     ASSERT_TRUE(happens([] { return isShown(u"Sprache der Berichte"_s); }));
     EXPECT_TRUE(isShown(u"Nicht gesichert"_s));
     EXPECT_EQ(model.projects.draft.project()->production, "Nordfilm");
+}
+
+TEST_F(ShellTests, TheIntroductionCoversNoButtonThatItTalksAbout) {
+    AppModel model;
+    Shell shell(model);
+    shell.showWindow();
+    showOnboardingStep(model, 1);
+    ASSERT_TRUE(happens([] { return isShown(u"1. One project per shoot"_s); }));
+    model.context->projects->add(Project("Film"), true);
+    QWidget* const main = window(u"main"_s);
+    const auto canClick = [&](const QString& name) {
+        return std::ranges::any_of(
+            main->findChildren<QAbstractButton*>(), [&](const QAbstractButton* button) {
+                return button->text() == name &&
+                       main->childAt(button->mapTo(main, QPoint(10, 3))) == button;  // all of it
+            });
+    };
+    EXPECT_TRUE(happens([&] { return canClick(u"Save as template"_s); }));
+    EXPECT_TRUE(canClick(u"Next"_s));
 }
 
 TEST_F(ShellTests, ShowsEachMessageUntilItIsRead) {

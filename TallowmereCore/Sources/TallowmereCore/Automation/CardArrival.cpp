@@ -2,6 +2,7 @@
 
 #include <QDir>
 
+#include "Automation/TestProfile.h"
 #include "Files/AppLog.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/Mounts.h"
@@ -140,6 +141,7 @@ void CardArrival::answered(const DiskInfo& disk) {
 QStringList CardArrival::silentDisks() const {
     const QSet<QString> backupDrives = watcher.protectedVolumes();
     QStringList names;
+    if (TestProfile::isOn()) return names;  // it gets no answer about the disks of others
     for (auto one = silent.begin(); one != silent.end(); ++one) {
         const DiskInfo disk = present.value(one.key());
         if (!disk.volumeUUID || !backupDrives.contains(*disk.volumeUUID))
