@@ -70,9 +70,11 @@ QImage readRaw(const QString& path, int size) {
     QImage image;
     if (preview.tformat == LIBRAW_THUMBNAIL_JPEG) {
         QBuffer buffer(&content);
-        QImageReader reader(&buffer, "jpeg");
-        if (reader.transformation() != QImageIOHandler::TransformationNone) return readCommon(buffer, size);
-        image = reader.read();
+        buffer.open(QIODevice::ReadOnly);
+        const bool isTurned = QImageReader(&buffer).transformation() != QImageIOHandler::TransformationNone;
+        buffer.seek(0);
+        image = readCommon(buffer, size);
+        if (isTurned) return image;
     } else if (preview.tformat == LIBRAW_THUMBNAIL_BITMAP &&
                content.size() >= qsizetype(preview.twidth) * preview.theight * 3) {
         image = QImage(reinterpret_cast<const uchar*>(content.constData()), preview.twidth, preview.theight,
@@ -105,6 +107,7 @@ int main(int argc, char** argv) {
     }
     endWithApplication();
     limitMemory(4);
+    QImageReader::setAllocationLimit(0);  // that one is enough
     QImage image = read(QFile::decodeName(argv[1]), size);
     if (image.isNull()) return helperNoMedia;
     if (std::max(image.width(), image.height()) > size)

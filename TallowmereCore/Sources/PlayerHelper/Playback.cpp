@@ -9,10 +9,12 @@
 #include <cstdlib>
 #include <cstring>
 #include <sstream>
+#include <utility>
 
 #include "MediaHelper/Answers.h"
 #include "MediaHelper/HelperStatus.h"
 #include "MediaHelper/MediaFormats.h"
+#include "Tracks.h"
 
 namespace {
 
@@ -23,60 +25,10 @@ void wake(void* signal) {
     if (write(*static_cast<int*>(signal), &one, sizeof one) < 0) return;  // it is readable already
 }
 
-int64_t number(const mpv_node& track, const char* name) {
-    for (int i = 0; i < track.u.list->num; ++i)
-        if (!std::strcmp(track.u.list->keys[i], name)) {
-            const mpv_node& value = track.u.list->values[i];
-            return value.format == MPV_FORMAT_INT64  ? value.u.int64
-                   : value.format == MPV_FORMAT_FLAG ? value.u.flag
-                                                     : 0;
-        }
-    return 0;
-}
-
-bool isOfType(const mpv_node& track, const char* type) {
-    for (int i = 0; i < track.u.list->num; ++i)
-        if (!std::strcmp(track.u.list->keys[i], "type"))
-            return !std::strcmp(track.u.list->values[i].u.string, type);
-    return false;
-}
-
-// A recorder's channels are microphones and not loudspeakers, so all of them are heard on both sides. Half of
-// them are often silent, which is why the sum is louder than the mean, and limited.
-std::string mix(const std::vector<int>& channelsOfTracks) {
-    std::string inputs;
-    int channels = 0;
-    for (size_t track = 0; track < channelsOfTracks.size(); ++track) {
-        inputs += "[aid" + std::to_string(track + 1) + "]";
-        channels += channelsOfTracks[track];
-    }
-    if (channels == 0 || channels > 64) return {};
-    std::ostringstream sum;
-    for (int channel = 0; channel < channels; ++channel)
-        sum << (channel ? "+" : "") << 1 / std::sqrt(channels) << "*c" << channel;
-    const std::string merged =
-        channelsOfTracks.size() > 1 ? "amerge=inputs=" + std::to_string(channelsOfTracks.size()) + "," : "";
-    return inputs + merged + "pan=stereo|c0=" + sum.str() + "|c1=" + sum.str() +
-           ",alimiter=level=disabled[ao]";
-}
-
-const char* upright(int64_t rotation) {
-    switch (rotation) {
-        case 90:
-            return "lavfi=[transpose=clock]";
-        case 180:
-            return "lavfi=[hflip,vflip]";
-        case 270:
-            return "lavfi=[transpose=cclock]";
-        default:
-            return "";
-    }
-}
-
 }  // namespace
 
 Playback::Playback(const std::string& file)
-    : signal(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)), player(mpv_create()) {
+    : file(file), signal(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)), player(mpv_create()) {
     if (signal < 0 || !player) std::_Exit(helperFailed);
     // The clip is outside input. It can lead to no other file, and nothing of the user's own player counts.
     const std::string formats =
@@ -225,9 +177,11 @@ void Playback::take(const mpv_event& event) {
         case MPV_EVENT_COMMAND_REPLY:
             if (event.reply_userdata == moving && event.error < 0) isMoving = false;
             break;
-        case MPV_EVENT_END_FILE:
-        case MPV_EVENT_SHUTDOWN:
-            std::_Exit(helperNoMedia);  // it stays at the end of a clip that can be played
+        case MPV_EVENT_END_FILE:  // it stays at the end of a clip that can be played
+            // One sound track without a decoder is enough to stop the mix. Then the player chooses one.
+            if (hasBegun || !std::exchange(isMixed, false)) std::_Exit(helperNoMedia);
+            command("loadfile", file.c_str());
+            break;
         default:
             break;
     }
@@ -235,19 +189,10 @@ void Playback::take(const mpv_event& event) {
 
 // The tracks are known, but none is open yet.
 void Playback::prepare() {
-    mpv_node tracks{};
-    if (mpv_get_property(player, "track-list", MPV_FORMAT_NODE, &tracks) < 0) return;
-    std::vector<int> channels;
-    for (int i = 0; i < tracks.u.list->num; ++i) {
-        const mpv_node& track = tracks.u.list->values[i];
-        if (isOfType(track, "audio"))
-            channels.push_back(int(std::max<int64_t>(1, number(track, "demux-channel-count"))));
-        if (!isOfType(track, "video") || number(track, "albumart") || hasPictures) continue;
-        hasPictures = true;
-        mpv_set_property_string(player, "vf", upright(number(track, "demux-rotation")));
-    }
-    mpv_free_node_contents(&tracks);
-    mpv_set_property_string(player, "lavfi-complex", mix(channels).c_str());
+    const Tracks tracks(player);
+    hasPictures = tracks.hasPictures;
+    mpv_set_property_string(player, "vf", tracks.upright.c_str());
+    mpv_set_property_string(player, "lavfi-complex", isMixed ? tracks.mix.c_str() : "");
 }
 
 void Playback::note(const mpv_event_property& property) {
@@ -278,23 +223,20 @@ void Playback::draw() {
                   std::max(1, int(std::lround(height * scale)))};
     size_t line = (size_t(size[0]) * 4 + 63) / 64 * 64;  // in this way it is converted fastest
     const size_t bytes = line * size_t(size[1]);
-    static uint8_t* picture = nullptr;
-    static size_t room = 0;
     if (room < bytes) {
-        std::free(picture);
-        picture = static_cast<uint8_t*>(std::aligned_alloc(64, bytes));
+        picture.reset(static_cast<uint8_t*>(std::aligned_alloc(64, bytes)));
         room = picture ? bytes : 0;
         if (!picture) return;
     }
     mpv_render_param parameters[] = {{MPV_RENDER_PARAM_SW_SIZE, size},
                                      {MPV_RENDER_PARAM_SW_FORMAT, const_cast<char*>("bgr0")},
                                      {MPV_RENDER_PARAM_SW_STRIDE, &line},
-                                     {MPV_RENDER_PARAM_SW_POINTER, picture},
+                                     {MPV_RENDER_PARAM_SW_POINTER, picture.get()},
                                      {}};
     if (mpv_render_context_render(renderer, parameters) < 0) return;
     isShown = true;
     writeLine({{"picture", {{"width", size[0]}, {"height", size[1]}, {"line", line}}}, {"bytes", bytes}});
-    writeBytes(picture, bytes);
+    writeBytes(picture.get(), bytes);
 }
 
 void Playback::say() {
