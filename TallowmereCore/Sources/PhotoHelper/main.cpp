@@ -8,6 +8,7 @@
 
 #include <QBuffer>
 #include <QFile>
+#include <QFileInfo>
 #include <QImageReader>
 #include <iostream>
 
@@ -23,10 +24,16 @@ QImage turned(const QImage& image, int degrees) {
     return degrees == 0 ? image : image.transformed(QTransform().rotate(degrees));
 }
 
-// What Qt can read: JPEG, PNG, TIFF. The decoder is much faster when it need not give the full size.
+// Left to itself, Qt also reads drawings, whatever the name says, and these can make it open other files.
+QByteArray commonFormat(QIODevice& file) {
+    const QByteArray start = file.peek(4);
+    return start.startsWith("\xFF\xD8") ? "jpeg" : start == "\x89PNG" ? "png" : "tiff";
+}
+
+// JPEG, PNG or TIFF. The decoder is much faster when it need not give the full size.
 QImage readCommon(QIODevice& file, int size) {
-    QImageReader reader(&file);
-    reader.setDecideFormatFromContent(true);
+    QImageReader reader(&file, commonFormat(file));
+    reader.setAutoDetectImageFormat(false);
     reader.setAutoTransform(true);
     if (const QSize own = reader.size(); std::max(own.width(), own.height()) > size)
         reader.setScaledSize(own.scaled(size, size, Qt::KeepAspectRatio));
@@ -70,9 +77,12 @@ QImage readRaw(const QString& path, int size) {
     QImage image;
     if (preview.tformat == LIBRAW_THUMBNAIL_JPEG) {
         QBuffer buffer(&content);
-        QImageReader reader(&buffer, "jpeg");
-        if (reader.transformation() != QImageIOHandler::TransformationNone) return readCommon(buffer, size);
-        image = reader.read();
+        buffer.open(QIODevice::ReadOnly);
+        const bool turnsItself =
+            QImageReader(&buffer, "jpeg").transformation() != QImageIOHandler::TransformationNone;
+        buffer.seek(0);
+        image = readCommon(buffer, size);
+        if (turnsItself) return image;
     } else if (preview.tformat == LIBRAW_THUMBNAIL_BITMAP &&
                content.size() >= qsizetype(preview.twidth) * preview.theight * 3) {
         image = QImage(reinterpret_cast<const uchar*>(content.constData()), preview.twidth, preview.theight,
@@ -84,6 +94,8 @@ QImage readRaw(const QString& path, int size) {
 }
 
 QImage read(const QString& path, int size) {
+    // A link on a card can lead anywhere, and a pipe never ends.
+    if (const QFileInfo info(path); info.isSymLink() || !info.isFile()) return {};
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) return {};
     const QByteArray start = file.peek(12);

@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <set>
 #include <sstream>
 
 #include "MediaHelper/Answers.h"
@@ -23,39 +24,54 @@ void wake(void* signal) {
     if (write(*static_cast<int*>(signal), &one, sizeof one) < 0) return;  // it is readable already
 }
 
-int64_t number(const mpv_node& track, const char* name) {
-    for (int i = 0; i < track.u.list->num; ++i)
-        if (!std::strcmp(track.u.list->keys[i], name)) {
-            const mpv_node& value = track.u.list->values[i];
-            return value.format == MPV_FORMAT_INT64  ? value.u.int64
-                   : value.format == MPV_FORMAT_FLAG ? value.u.flag
-                                                     : 0;
-        }
-    return 0;
+const mpv_node* find(const mpv_node& map, const char* name) {
+    for (int i = 0; i < map.u.list->num; ++i)
+        if (!std::strcmp(map.u.list->keys[i], name)) return &map.u.list->values[i];
+    return nullptr;
 }
 
-bool isOfType(const mpv_node& track, const char* type) {
-    for (int i = 0; i < track.u.list->num; ++i)
-        if (!std::strcmp(track.u.list->keys[i], "type"))
-            return !std::strcmp(track.u.list->values[i].u.string, type);
-    return false;
+int64_t number(const mpv_node& map, const char* name) {
+    const mpv_node* value = find(map, name);
+    return !value                              ? 0
+           : value->format == MPV_FORMAT_INT64 ? value->u.int64
+           : value->format == MPV_FORMAT_FLAG  ? value->u.flag
+                                               : 0;
 }
+
+std::string text(const mpv_node& map, const char* name) {
+    const mpv_node* value = find(map, name);
+    return value && value->format == MPV_FORMAT_STRING ? value->u.string : "";
+}
+
+std::set<std::string> decodableCodecs(mpv_handle* player) {
+    std::set<std::string> codecs;
+    mpv_node decoders{};
+    if (mpv_get_property(player, "decoder-list", MPV_FORMAT_NODE, &decoders) < 0) return codecs;
+    for (int i = 0; i < decoders.u.list->num; ++i) codecs.insert(text(decoders.u.list->values[i], "codec"));
+    mpv_free_node_contents(&decoders);
+    return codecs;
+}
+
+struct SoundTrack {
+    int64_t id;
+    int channels;
+};
 
 // A recorder's channels are microphones and not loudspeakers, so all of them are heard on both sides. Half of
 // them are often silent, which is why the sum is louder than the mean, and limited.
-std::string mix(const std::vector<int>& channelsOfTracks) {
+std::string mix(const std::vector<SoundTrack>& tracks) {
     std::string inputs;
     int channels = 0;
-    for (size_t track = 0; track < channelsOfTracks.size(); ++track) {
-        inputs += "[aid" + std::to_string(track + 1) + "]";
-        channels += channelsOfTracks[track];
+    for (const SoundTrack& track : tracks) {
+        inputs += "[aid" + std::to_string(track.id) + "]";
+        channels += track.channels;
     }
     if (channels == 0 || channels > 64) return {};
     std::ostringstream sum;
     for (int channel = 0; channel < channels; ++channel)
         sum << (channel ? "+" : "") << 1 / std::sqrt(channels) << "*c" << channel;
     const std::string merged =
-        channelsOfTracks.size() > 1 ? "amerge=inputs=" + std::to_string(channelsOfTracks.size()) + "," : "";
+        tracks.size() > 1 ? "amerge=inputs=" + std::to_string(tracks.size()) + "," : "";
     return inputs + merged + "pan=stereo|c0=" + sum.str() + "|c1=" + sum.str() +
            ",alimiter=level=disabled[ao]";
 }
@@ -237,17 +253,20 @@ void Playback::take(const mpv_event& event) {
 void Playback::prepare() {
     mpv_node tracks{};
     if (mpv_get_property(player, "track-list", MPV_FORMAT_NODE, &tracks) < 0) return;
-    std::vector<int> channels;
+    const std::set<std::string> decodable = decodableCodecs(player);
+    std::vector<SoundTrack> sound;
     for (int i = 0; i < tracks.u.list->num; ++i) {
         const mpv_node& track = tracks.u.list->values[i];
-        if (isOfType(track, "audio"))
-            channels.push_back(int(std::max<int64_t>(1, number(track, "demux-channel-count"))));
-        if (!isOfType(track, "video") || number(track, "albumart") || hasPictures) continue;
+        // Phones add a track in a format of their own. With it in the mix, nothing at all would be heard.
+        if (text(track, "type") == "audio" && decodable.contains(text(track, "codec")))
+            sound.push_back(
+                {number(track, "id"), int(std::clamp<int64_t>(number(track, "demux-channel-count"), 1, 65))});
+        if (text(track, "type") != "video" || number(track, "albumart") || hasPictures) continue;
         hasPictures = true;
         mpv_set_property_string(player, "vf", upright(number(track, "demux-rotation")));
     }
     mpv_free_node_contents(&tracks);
-    mpv_set_property_string(player, "lavfi-complex", mix(channels).c_str());
+    mpv_set_property_string(player, "lavfi-complex", mix(sound).c_str());
 }
 
 void Playback::note(const mpv_event_property& property) {
