@@ -108,10 +108,13 @@ private:
             return;
         }
         if (card.prepared) {
+            const ScanResult& scan = card.prepared->scan;
+            if (scan.files.isEmpty() && scan.unreadable.isEmpty()) return;  // there is nothing on it
             // The next day has begun. A camera's clock alone does not say so.
             if (card.prepared->plan.day > day.day && insertedOn > day.day) return;
             const bool isBackupThere = !card.backup || !card.backup->dataMissing();
             if (card.prepared->plan.unchangedSafeRecord() && isBackupThere) return;
+            if (isBackedUpToday(card.prepared->plan)) return;  // its record tells what is left to do
         }
         if (card.stage == PipelineStage::cancelled) {
             if (!isOfDay || wasSeenAgain(index)) return;
@@ -122,11 +125,23 @@ private:
                                : ui(u"steckt noch und ist nicht kopiert"_s, u"is inserted but not copied"_s));
     }
 
+    bool isBackedUpToday(const CardPlan& plan) const {
+        return plan.previous && !plan.fingerprint.isEmpty() &&
+               plan.previous->fingerprint == plan.fingerprint &&
+               std::ranges::any_of(day.cards, [&](const DayAtItsEnd::Card& card) {
+                   return card.record.id == plan.previous->id && card.record.isBackedUp();
+               });
+    }
+
     // What became of the card since says more: it was inserted once more, or its record tells. But only of
     // what it held then: the camera may have gone on with it before, or formatted it in between.
     bool wasSeenAgain(qsizetype index) const {
         const CardState& card = day.queue[index];
-        if (!card.volume || !card.volume->uuid) return false;
+        const auto uuidOf = [](const CardState& card) {  // a folder that was added by hand has none
+            return card.volume ? card.volume->uuid : std::nullopt;
+        };
+        const auto uuid = uuidOf(card);
+        if (!uuid && !card.prepared) return false;
         const auto isIn = [&](const QMap<QString, quint64>& files) {
             return std::ranges::all_of(card.prepared->scan.files, [&](const ScannedFile& file) {
                 const auto known = files.find(file.relativePath);
@@ -142,13 +157,13 @@ private:
                    });
         };
         const auto isLaterSight = [&](const CardState& other) {
-            if (!other.volume || other.volume->uuid != card.volume->uuid) return false;
+            if (uuidOf(other) != uuid || (!uuid && other.mountPath != card.mountPath)) return false;
             if (other.result) return tells(other.result->record);
             return other.prepared && (!card.prepared || isIn(other.prepared->scan.sizes()));
         };
         return std::any_of(day.queue.begin(), day.queue.begin() + index, isLaterSight) ||
                std::ranges::any_of(day.cards, [&](const DayAtItsEnd::Card& listed) {
-                   return listed.record.cardVolumeUUID == card.volume->uuid && tells(listed.record);
+                   return listed.record.cardVolumeUUID == uuid && tells(listed.record);
                });
     }
 

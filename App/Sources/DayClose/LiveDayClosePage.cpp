@@ -19,8 +19,11 @@ DayVerdict verdict(const AppModel& model, const QList<CardRecord>& cards) {
                     .silent = model.controller.silentDisks(),
                     .isHistoryLost = closer.isHistoryLost(),
                     .missing = closer.missingCards()};
-    for (const CardRecord& card : cards)
-        day.cards.append({card, model.records.state(card).kind, closer.wasStopped(card)});
+    for (const CardRecord& card : cards) {
+        const bool isLost = closer.state().lost.contains(card.id);
+        day.cards.append({card, isLost ? CardVisualState::copiesMissing : model.records.state(card).kind,
+                          closer.wasStopped(card)});
+    }
     for (const CardItemPtr& item : model.controller.items()) {
         CardState card = item->state();
         if (card.result)  // the history knows what was found or acknowledged since

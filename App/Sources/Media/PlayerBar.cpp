@@ -83,7 +83,7 @@ PlayerBar::PlayerBar()
     animation->setDuration(200);
     connect(animation, &QPropertyAnimation::finished, this, [this] {
         effect->setEnabled(faded);
-        setVisible(!faded);
+        if (faded) hide();
     });
 
     connect(play, &QAbstractButton::clicked, this, &PlayerBar::toggled);

@@ -16,6 +16,7 @@
 #include "Support/InBackground.h"
 #include "Support/Paths.h"
 #include "Support/Program.h"
+#include "Volumes/PhysicalIdentity.h"
 #include "Workflow/Archive.h"
 #include "Workflow/LocalReports.h"
 
@@ -40,6 +41,21 @@ bool isOurselves(const QString& failure) {
     return std::ranges::any_of(
         QStringList{Program::name(), u"Tallowmere"_s, u"MediaHelper"_s, u"ProxyHelper"_s, u"PageHelper"_s},
         [&](const QString& program) { return failure.contains(program); });
+}
+
+// Those that no longer lie on two drives. What is not connected has lost nothing.
+QSet<QUuid> lostCards(const QList<CardRecord>& cards, const QList<VolumeInfo>& volumes) {
+    using Kind = BackupCheck::State::Kind;
+    QSet<QUuid> lost;
+    for (const CardRecord& card : cards) {
+        QStringList drives;
+        const BackupCheck check = BackupCheck::check(card, volumes);
+        for (const BackupCheck::Copy& copy : check.copies)
+            if (copy.state.kind != Kind::missing && copy.state.kind != Kind::damaged)
+                drives << copy.physicalIdentity;
+        if (PhysicalIdentity::separateDrives(drives) < 2) lost << card.id;
+    }
+    return lost;
 }
 
 }  // namespace
@@ -224,7 +240,14 @@ void DayCloser::eject() {
         state.isEjecting = true;
         state.ejected = lines;
     });
-    ejectNext(leaving);
+    if (leaving.isEmpty()) return ejectNext(leaving);
+    // Once the drives have left, nobody can see any more that something was deleted after the check.
+    inBackground(
+        this, [cards = cards(), volumes = parts.drives.volumes()] { return lostCards(cards, volumes); },
+        [this, leaving](const QSet<QUuid>& lost) {
+            change([&](State& state) { state.lost += lost; });
+            ejectNext(leaving);
+        });
 }
 
 void DayCloser::ejectNext(QList<VolumeInfo> leaving) {

@@ -44,6 +44,7 @@ public:
         QStringList withoutReport;  // connected drives that did not get one
         bool isEjecting = false;
         QList<Ejected> ejected;
+        QSet<QUuid> lost;  // cards whose copies were no longer on two drives when these were to be ejected
     };
 
     struct Parts {

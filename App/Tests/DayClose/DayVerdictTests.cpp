@@ -185,6 +185,21 @@ TEST_F(DayVerdictTests, WhatSomebodyDidNotWantIsAWarning) {
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);
     day.queue.clear();
 
+    // A folder that was added twice, and an empty card.
+    const auto isFolder = [](CardState& card) { card.volume.reset(); };
+    insert([&](CardState& card) { isFolder(card), card.stage = PipelineStage::cancelled; }, "A008");
+    EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);
+    insert(
+        [&](CardState& card) {
+            isFolder(card);
+            card.result = PipelineResult{.record = SampleCards::done("A008")};
+            card.result->record.files = card.prepared->scan.sizes();
+        },
+        "A008");
+    insert([](CardState& card) { card.prepared->scan.files.clear(); });
+    EXPECT_EQ(dayVerdict(day).state, CardVisualState::safe);
+    day.queue.clear();
+
     // A card was copied, went back into the camera, and nobody wanted what it held then.
     day.cards[1].record.cardVolumeUUID = "card A002";
     insert([](CardState& card) { card.stage = PipelineStage::cancelled; }, "A002");
@@ -205,6 +220,16 @@ TEST_F(DayVerdictTests, WhatSomebodyDidNotWantIsAWarning) {
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);
     EXPECT_EQ(dayVerdict(day).title,
               ui("Tag gesichert. Noch nicht formatieren: A002", "Day backed up. Do not format yet: A002"));
+    day.cards[1].record.fingerprint = "same";
+    insert(
+        [&](CardState& card) {
+            card.prepared->plan.previous = day.cards[1].record;
+            card.prepared->plan.fingerprint = "same";
+        },
+        "A002");
+    EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);  // it is in the reader again
+    day.queue[0].prepared->plan.fingerprint = "more";
+    EXPECT_EQ(dayVerdict(day).state, CardVisualState::error);
 }
 
 TEST_F(DayVerdictTests, ACheckThatDidNotPassIsNeverGreen) {

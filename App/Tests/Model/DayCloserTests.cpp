@@ -35,7 +35,7 @@ protected:
                                    .uuid = "uuid " + name,
                                    .physicalIdentity = name};
             queue.volumes->set(drive);
-            disks.add({.name = name, .mountPath = drive.mountPath});
+            disks.add({.name = name, .volumeUUID = drive.uuid, .mountPath = drive.mountPath});
             queue.context->projects->mutate(queue.project.id, [&](Project& project) {
                 project.destinations << ProjectDestination{.volumeUUID = *drive.uuid, .name = name};
             });
@@ -131,6 +131,7 @@ TEST_F(DayCloserTests, LeadsFromTheCheckToEjectedDrives) {
     const auto& ejected = closer.state().ejected;
     ASSERT_EQ(ejected.size(), 2);
     EXPECT_EQ(ejected[0], (DayCloser::Ejected{"uuid FILM_A", "FILM_A"}));
+    EXPECT_TRUE(closer.state().lost.isEmpty());
     EXPECT_TRUE(ejected[1].failure->startsWith("Vasterline"));
     disks.setFailure("FILM_B", std::nullopt);
     queue.volumes->remove(queue.folder.path("FILM_A"));
@@ -151,6 +152,16 @@ TEST_F(DayCloserTests, TheHistoryLearnsOfDamage) {
     EXPECT_FALSE(closer.state().check->passed());
     EXPECT_FALSE(queue.context->history->record(card.id)->safeToFormat());
     EXPECT_TRUE(queue.context->history->data().mhlChecks.isEmpty());
+}
+
+TEST_F(DayCloserTests, SeesWhatWasDeletedBeforeTheDrivesLeave) {
+    check(true);
+    closer.writeReport();
+    ASSERT_TRUE(reaches(Step::wrapUp));
+    QFile::remove(card.copies[1].rollPath + '/' + clip.path);
+    closer.eject();
+    ASSERT_TRUE(reaches(Step::done));
+    EXPECT_EQ(closer.state().lost, QSet{card.id});
 }
 
 TEST_F(DayCloserTests, WhatACopyNeedsStays) {

@@ -78,11 +78,11 @@ QImage readRaw(const QString& path, int size) {
     if (preview.tformat == LIBRAW_THUMBNAIL_JPEG) {
         QBuffer buffer(&content);
         buffer.open(QIODevice::ReadOnly);
-        const bool turnsItself =
+        const bool isTurned =
             QImageReader(&buffer, "jpeg").transformation() != QImageIOHandler::TransformationNone;
         buffer.seek(0);
         image = readCommon(buffer, size);
-        if (turnsItself) return image;
+        if (isTurned) return image;
     } else if (preview.tformat == LIBRAW_THUMBNAIL_BITMAP &&
                content.size() >= qsizetype(preview.twidth) * preview.theight * 3) {
         image = QImage(reinterpret_cast<const uchar*>(content.constData()), preview.twidth, preview.theight,
@@ -117,6 +117,7 @@ int main(int argc, char** argv) {
     }
     endWithApplication();
     limitMemory(4);
+    QImageReader::setAllocationLimit(0);  // that one is enough
     QImage image = read(QFile::decodeName(argv[1]), size);
     if (image.isNull()) return helperNoMedia;
     if (std::max(image.width(), image.height()) > size)

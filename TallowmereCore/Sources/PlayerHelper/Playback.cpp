@@ -8,12 +8,13 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <set>
 #include <sstream>
+#include <utility>
 
 #include "MediaHelper/Answers.h"
 #include "MediaHelper/HelperStatus.h"
 #include "MediaHelper/MediaFormats.h"
+#include "Tracks.h"
 
 namespace {
 
@@ -24,75 +25,10 @@ void wake(void* signal) {
     if (write(*static_cast<int*>(signal), &one, sizeof one) < 0) return;  // it is readable already
 }
 
-const mpv_node* find(const mpv_node& map, const char* name) {
-    for (int i = 0; i < map.u.list->num; ++i)
-        if (!std::strcmp(map.u.list->keys[i], name)) return &map.u.list->values[i];
-    return nullptr;
-}
-
-int64_t number(const mpv_node& map, const char* name) {
-    const mpv_node* value = find(map, name);
-    return !value                              ? 0
-           : value->format == MPV_FORMAT_INT64 ? value->u.int64
-           : value->format == MPV_FORMAT_FLAG  ? value->u.flag
-                                               : 0;
-}
-
-std::string text(const mpv_node& map, const char* name) {
-    const mpv_node* value = find(map, name);
-    return value && value->format == MPV_FORMAT_STRING ? value->u.string : "";
-}
-
-std::set<std::string> decodableCodecs(mpv_handle* player) {
-    std::set<std::string> codecs;
-    mpv_node decoders{};
-    if (mpv_get_property(player, "decoder-list", MPV_FORMAT_NODE, &decoders) < 0) return codecs;
-    for (int i = 0; i < decoders.u.list->num; ++i) codecs.insert(text(decoders.u.list->values[i], "codec"));
-    mpv_free_node_contents(&decoders);
-    return codecs;
-}
-
-struct SoundTrack {
-    int64_t id;
-    int channels;
-};
-
-// A recorder's channels are microphones and not loudspeakers, so all of them are heard on both sides. Half of
-// them are often silent, which is why the sum is louder than the mean, and limited.
-std::string mix(const std::vector<SoundTrack>& tracks) {
-    std::string inputs;
-    int channels = 0;
-    for (const SoundTrack& track : tracks) {
-        inputs += "[aid" + std::to_string(track.id) + "]";
-        channels += track.channels;
-    }
-    if (channels == 0 || channels > 64) return {};
-    std::ostringstream sum;
-    for (int channel = 0; channel < channels; ++channel)
-        sum << (channel ? "+" : "") << 1 / std::sqrt(channels) << "*c" << channel;
-    const std::string merged =
-        tracks.size() > 1 ? "amerge=inputs=" + std::to_string(tracks.size()) + "," : "";
-    return inputs + merged + "pan=stereo|c0=" + sum.str() + "|c1=" + sum.str() +
-           ",alimiter=level=disabled[ao]";
-}
-
-const char* upright(int64_t rotation) {
-    switch (rotation) {
-        case 90:
-            return "lavfi=[transpose=clock]";
-        case 180:
-            return "lavfi=[hflip,vflip]";
-        case 270:
-            return "lavfi=[transpose=cclock]";
-        default:
-            return "";
-    }
-}
-
 }  // namespace
 
 Playback::Playback(const std::string& file)
-    : signal(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)), player(mpv_create()) {
+    : file(file), signal(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)), player(mpv_create()) {
     if (signal < 0 || !player) std::_Exit(helperFailed);
     // The clip is outside input. It can lead to no other file, and nothing of the user's own player counts.
     const std::string formats =
@@ -241,9 +177,11 @@ void Playback::take(const mpv_event& event) {
         case MPV_EVENT_COMMAND_REPLY:
             if (event.reply_userdata == moving && event.error < 0) isMoving = false;
             break;
-        case MPV_EVENT_END_FILE:
-        case MPV_EVENT_SHUTDOWN:
-            std::_Exit(helperNoMedia);  // it stays at the end of a clip that can be played
+        case MPV_EVENT_END_FILE:  // it stays at the end of a clip that can be played
+            // One sound track without a decoder is enough to stop the mix. Then the player chooses one.
+            if (hasBegun || !std::exchange(isMixed, false)) std::_Exit(helperNoMedia);
+            command("loadfile", file.c_str());
+            break;
         default:
             break;
     }
@@ -251,22 +189,10 @@ void Playback::take(const mpv_event& event) {
 
 // The tracks are known, but none is open yet.
 void Playback::prepare() {
-    mpv_node tracks{};
-    if (mpv_get_property(player, "track-list", MPV_FORMAT_NODE, &tracks) < 0) return;
-    const std::set<std::string> decodable = decodableCodecs(player);
-    std::vector<SoundTrack> sound;
-    for (int i = 0; i < tracks.u.list->num; ++i) {
-        const mpv_node& track = tracks.u.list->values[i];
-        // Phones add a track in a format of their own. With it in the mix, nothing at all would be heard.
-        if (text(track, "type") == "audio" && decodable.contains(text(track, "codec")))
-            sound.push_back(
-                {number(track, "id"), int(std::clamp<int64_t>(number(track, "demux-channel-count"), 1, 65))});
-        if (text(track, "type") != "video" || number(track, "albumart") || hasPictures) continue;
-        hasPictures = true;
-        mpv_set_property_string(player, "vf", upright(number(track, "demux-rotation")));
-    }
-    mpv_free_node_contents(&tracks);
-    mpv_set_property_string(player, "lavfi-complex", mix(sound).c_str());
+    const Tracks tracks(player);
+    hasPictures = tracks.hasPictures;
+    mpv_set_property_string(player, "vf", tracks.upright.c_str());
+    mpv_set_property_string(player, "lavfi-complex", isMixed ? tracks.mix.c_str() : "");
 }
 
 void Playback::note(const mpv_event_property& property) {
@@ -297,23 +223,20 @@ void Playback::draw() {
                   std::max(1, int(std::lround(height * scale)))};
     size_t line = (size_t(size[0]) * 4 + 63) / 64 * 64;  // in this way it is converted fastest
     const size_t bytes = line * size_t(size[1]);
-    static uint8_t* picture = nullptr;
-    static size_t room = 0;
     if (room < bytes) {
-        std::free(picture);
-        picture = static_cast<uint8_t*>(std::aligned_alloc(64, bytes));
+        picture.reset(static_cast<uint8_t*>(std::aligned_alloc(64, bytes)));
         room = picture ? bytes : 0;
         if (!picture) return;
     }
     mpv_render_param parameters[] = {{MPV_RENDER_PARAM_SW_SIZE, size},
                                      {MPV_RENDER_PARAM_SW_FORMAT, const_cast<char*>("bgr0")},
                                      {MPV_RENDER_PARAM_SW_STRIDE, &line},
-                                     {MPV_RENDER_PARAM_SW_POINTER, picture},
+                                     {MPV_RENDER_PARAM_SW_POINTER, picture.get()},
                                      {}};
     if (mpv_render_context_render(renderer, parameters) < 0) return;
     isShown = true;
     writeLine({{"picture", {{"width", size[0]}, {"height", size[1]}, {"line", line}}}, {"bytes", bytes}});
-    writeBytes(picture, bytes);
+    writeBytes(picture.get(), bytes);
 }
 
 void Playback::say() {

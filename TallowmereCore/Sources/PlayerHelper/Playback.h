@@ -3,8 +3,9 @@
 #include <mpv/client.h>
 #include <mpv/render.h>
 
-#include <atomic>
 #include <cstdint>
+#include <cstdlib>
+#include <memory>
 #include <nlohmann/json.hpp>
 #include <optional>
 #include <string>
@@ -28,6 +29,7 @@ private:
     template <class... Words>
     void command(Words... words);
 
+    const std::string file;
     int signal;
     mpv_handle* player;
     mpv_render_context* renderer = nullptr;
@@ -46,5 +48,9 @@ private:
     double position = 0, duration = 0, pictureRate = 0;
     int width = 0, height = 0;  // of the pictures as they are shown
     int isAtEnd = 0, isWaiting = 0, isShown = 0;
+    bool isMixed = true;  // all sound tracks are heard
     nlohmann::json said;
+
+    std::unique_ptr<uint8_t, decltype(&std::free)> picture{nullptr, std::free};  // room for the next one
+    size_t room = 0;
 };

@@ -44,6 +44,7 @@ int main(int argc, char** argv) {
     }
     endWithApplication();
     limitMemory(8);
+    fcntl(STDOUT_FILENO, F_SETPIPE_SZ, 1 << 20);  // or large pictures come in many small pieces
     struct stat status;
     if (lstat(argv[1], &status) != 0) return helperFailed;
     if (!S_ISREG(status.st_mode)) return helperNoMedia;

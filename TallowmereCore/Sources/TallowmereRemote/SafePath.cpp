@@ -18,7 +18,8 @@ std::optional<SafePath::Place> SafePath::resolve(const QString& root, const QStr
     Place place{base.isEmpty() ? root : base, {}};  // empty when it is gone
     const QStringList pieces = relative.split(u'/', Qt::SkipEmptyParts);
     for (const QString& piece : pieces) {
-        if (piece == "."_L1 || piece == ".."_L1 || piece.contains(QChar(0))) return std::nullopt;
+        if (piece == "."_L1 || piece == ".."_L1 || piece.contains(QChar(0)) || isHidden(piece))
+            return std::nullopt;
         place.relative += place.relative.isEmpty() ? piece : u'/' + piece;
         const auto status = RawIO::stat(place.path());
         if (status && S_ISLNK(status->st_mode)) return std::nullopt;

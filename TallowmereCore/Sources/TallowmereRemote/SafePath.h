@@ -6,12 +6,13 @@
 // Paths that a phone sends stay below the folder that it may browse.
 namespace SafePath {
 
-// Names that are never listed: what systems and this application leave behind.
+// Names that phones never see, nor what lies below: what systems and this application leave behind, such as
+// the trash.
 bool isHidden(const QString& name);
 
 // The place of a relative path such as "a/b" below a root; empty stands for the root itself. No value for a
-// path with "..", nor for one that leads through a link below the root. Nothing has to exist there. Looks at
-// the drive, which may hang.
+// path with "..", nor for one that leads through a link or a hidden folder below the root. Nothing has to
+// exist there. Looks at the drive, which may hang.
 struct Place {
     QString root;      // with its own links resolved
     QString relative;  // clean: "a/b"

@@ -72,7 +72,7 @@ TEST_F(ClipPlayerTests, ShowsClipsUpright) {
     open("upright.mp4");
     ASSERT_TRUE(happens([&] { return !player->picture().isNull(); }));
     EXPECT_EQ(player->picture().size(), QSize(180, 320));
-    // Turned to the left, what was at the left is below... in the same way as in the stills.
+    // Turned to the left: what was at the left is below.
     EXPECT_GT(qGreen(player->picture().pixel(90, 290)), 200);
     EXPECT_GT(qRed(player->picture().pixel(90, 30)), 200);
 }
@@ -82,6 +82,16 @@ TEST_F(ClipPlayerTests, PlaysSoundAlone) {
     open("a.wav");
     ASSERT_TRUE(happens([&] { return player->playback()->position > 0.2; }));
     EXPECT_FALSE(player->playback()->hasPictures);
+}
+
+// Phones write a second track that only they understand.
+TEST_F(ClipPlayerTests, OneStrangeSoundTrackStopsNothing) {
+    TestClips::make(folder.path("a.mov"), "-map 0 -map 1 -map 1 -c:v prores_ks -c:a:0 pcm_s24le -c:a:1 alac");
+    QByteArray clip = TestFiles::read(folder.path("a.mov"));
+    TestFiles::write(folder.path("strange.mov"), clip.replace("alac", "apac"));
+    open("strange.mov");
+    EXPECT_TRUE(happens([&] { return player->hasFailed() || !player->picture().isNull(); }));
+    EXPECT_FALSE(player->hasFailed());
 }
 
 TEST_F(ClipPlayerTests, SaysWhatItCannotPlay) {

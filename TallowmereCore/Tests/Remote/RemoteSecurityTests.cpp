@@ -42,8 +42,9 @@ TEST(SafePath, staysBelowTheRootAndFollowsNoLink) {
     EXPECT_EQ(SafePath::resolve(root, {})->path(), root);
     EXPECT_EQ(SafePath::resolve(folder.path(u"way"_s), u"/a//b/"_s), (SafePath::Place{root, u"a/b"_s}));
     EXPECT_EQ(SafePath::resolve(root, u"a/new"_s)->relative, u"a/new"_s);
-    for (const QString& path : {u"a/../b"_s, u"./a"_s, u".."_s, u"inside"_s, u"inside/b"_s,
-                                u"outside/passwd"_s, u"a/"_s + QChar(0)})
+    for (const QString& path :
+         {u"a/../b"_s, u"./a"_s, u".."_s, u"inside"_s, u"inside/b"_s, u"outside/passwd"_s, u"a/"_s + QChar(0),
+          u".Trashes/501/a.mov"_s, u"a/b.mov.tmpart"_s})
         EXPECT_FALSE(SafePath::resolve(root, path)) << path.toStdString();
 
     for (const QString& name :

@@ -55,10 +55,14 @@ QList<quint32> letters(const QByteArray& text) {
     return QList<quint32>(text.begin(), text.end()) << 0;
 }
 
-// A raw photo that was taken upright, with the camera's own picture in it.
-QByteArray rawPhoto() {
+// A raw photo that was taken upright, with the camera's own picture in it, which may tell that itself.
+QByteArray rawPhoto(bool previewTells) {
     QBuffer preview;
     striped(800, 600).save(&preview, "jpeg");
+    const char turned[] =
+        "\xFF\xE1\0\x22"
+        "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0\x06\0\0\0\0\0\0\0";
+    if (previewTells) preview.buffer().insert(2, turned, sizeof turned - 1);
     const QByteArray picture = preview.data() + QByteArray(preview.size() % 2, 0), pixels(64 * 48 * 2, 16);
     const auto build = [&](quint32 second, quint32 behind) {
         Directory first, raw;
@@ -118,11 +122,13 @@ TEST(Photos, AreShownInEveryFormatOfCameras) {
 
 TEST(Photos, RawOnesShowTheCamerasOwnPictureUpright) {
     const TemporaryFolder folder;
-    TestFiles::write(folder.path("a.dng"), rawPhoto());
-    const QImage photo = MediaHelper::photo(folder.path("a.dng"), 400);
-    ASSERT_EQ(photo.size(), QSize(300, 400));
-    expectColour(photo, 0.8, 0.5, Qt::red);
-    expectColour(photo, 0.2, 0.5, Qt::green);
+    for (const bool previewTells : {false, true}) {
+        TestFiles::write(folder.path("a.dng"), rawPhoto(previewTells));
+        const QImage photo = MediaHelper::photo(folder.path("a.dng"), 400);
+        ASSERT_EQ(photo.size(), QSize(300, 400)) << previewTells;
+        expectColour(photo, 0.8, 0.5, Qt::red);
+        expectColour(photo, 0.2, 0.5, Qt::green);
+    }
 }
 
 TEST(Photos, BrokenOnesHaveNone) {

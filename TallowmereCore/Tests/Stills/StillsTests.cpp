@@ -84,6 +84,17 @@ TEST(Stills, FindTheExactFrame) {
     }
 }
 
+TEST(Stills, QuickOnesAreTheKeyPictureBefore) {
+    const TemporaryFolder folder;
+    TestClips::make(folder.path("a.mp4"), "-c:v libx264 -preset ultrafast -g 25 -sc_threshold 0");
+    TestClips::make(folder.path("a.mov"), "-c:v prores_ks");
+    for (const auto& [name, place] : {std::pair("a.mp4", 0.5), std::pair("a.mov", 0.7)}) {
+        const auto quick = Stills::quickStill(folder.path(name), 0.7, 160);
+        ASSERT_TRUE(quick) << name;
+        EXPECT_EQ(*quick, Stills::avStillOnly(folder.path(name), place, 160)) << name;
+    }
+}
+
 TEST(Stills, AnOutsideToolGrabsThemToo) {
     const TemporaryFolder folder;
     TestClips::make(folder.path("a.mov"), "-c:v prores_ks");
