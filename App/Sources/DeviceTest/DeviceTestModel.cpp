@@ -32,10 +32,6 @@ DeviceTestModel::DeviceTestModel(AutomationController& controller, DriveList& dr
 }
 
 QList<Target> DeviceTestModel::targets() const {
-    QList<VolumeInfo> destinations;
-    if (const auto project = controller.context()->projects->active())
-        for (const ProjectDestination& destination : project->destinations)
-            if (const auto volume = drives.volume(destination.volumeUUID)) destinations << *volume;
     QList<VolumeInfo> cards;
     for (const CardItemPtr& item : controller.items())
         if (const auto& volume = item->state().volume) cards << *volume;
@@ -48,15 +44,15 @@ QList<Target> DeviceTestModel::targets() const {
                 targets, [&](const Target& other) { return other.volume.mountPath == volume.mountPath; }))
             targets << Target(volume, kind, mayWrite);
     };
-    for (const VolumeInfo& card : std::as_const(cards)) {
-        const auto isSame = [&](const VolumeInfo& volume) {
-            return volume.mountPath == card.mountPath && volume.bsdName == card.bsdName;
-        };
-        // A folder that was added by hand may lie on a backup drive.
-        if (std::ranges::any_of(drives.volumes(), isSame) && std::ranges::none_of(destinations, isSame))
+    // First, so that a card is only read, even if it is a destination too.
+    for (const VolumeInfo& card : std::as_const(cards))
+        if (std::ranges::any_of(drives.volumes(), [&](const VolumeInfo& volume) {
+                return volume.mountPath == card.mountPath && volume.bsdName == card.bsdName;
+            }))
             add(card, Kind::card, false);
-    }
-    for (const VolumeInfo& drive : std::as_const(destinations)) add(drive, Kind::drive, true);
+    if (const auto project = controller.context()->projects->active())
+        for (const ProjectDestination& destination : project->destinations)
+            if (const auto drive = drives.volume(destination.volumeUUID)) add(*drive, Kind::drive, true);
     const QList<VolumeInfo> others = drives.otherDrives();
     for (const VolumeInfo& drive : others) add(drive, Kind::drive, false);
     return targets;

@@ -54,9 +54,7 @@ FormatDriveSheet::FormatDriveSheet(const VolumeInfo& volume, QWidget* window)
       rows(new QGridLayout),
       name(new QLineEdit),
       fileSystem(new FileSystemPicker(u"APFS"_s)),
-      understood(new QCheckBox(ui(u"Ich weiß: Alles auf „%1“ wird unwiderruflich gelöscht."_s,
-                                  u"I understand: everything on “%1” is erased for good."_s,
-                                  shortened(volume.name, longestName)))),
+      understood(new QCheckBox),
       error(new Label(DS::caption, DS::error, Label::Fit::wrapped)),
       formatting(spinning(ui(u"Formatiert …"_s, u"Formatting …"_s), DS::caption)) {
     setMinimumWidth(560);
@@ -83,7 +81,11 @@ FormatDriveSheet::FormatDriveSheet(const VolumeInfo& volume, QWidget* window)
     QPalette red = understood->palette();
     red.setColor(QPalette::WindowText, DS::error);
     understood->setPalette(red);
-    understood->setAccessibleName(understood->text());
+    const QString consent =
+        ui(u"Ich weiß: Alles auf „%1“ wird unwiderruflich gelöscht."_s,
+           u"I understand: everything on “%1” is erased for good."_s, shortened(volume.name, longestName));
+    understood->setText(QString(consent).replace(u'&', u"&&"_s));  // a single one would mark a shortcut
+    understood->setAccessibleName(consent);
 
     setFootnote(formatting);
     close = addButton(ui(u"Abbrechen"_s, u"Cancel"_s), Button::Kind::plain, [this] { reject(); });

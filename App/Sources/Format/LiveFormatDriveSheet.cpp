@@ -18,12 +18,14 @@ qint64 freeNumber(const DriveFormat& format, const QString& project, const QList
     return 1;
 }
 
-// A card may lie in a folder that somebody added by hand. While its copy has not succeeded, nothing else may
-// hold its footage, unless the user has left it out.
-bool isNeeded(const CardState& card) {
+// A card may lie in a folder that somebody added by hand. Until its copy has succeeded, nothing else may hold
+// its footage, unless the user has left it out.
+bool isNeeded(const CardItemPtr& item, const AutomationController& queue) {
+    const CardState& card = item->state();
     if (!card.isFinished()) return true;
-    return card.stage != PipelineStage::cancelled &&
-           !(card.result && card.result->record.status == CardStatus::verified);
+    if (!queue.isThere(item)) return false;  // another volume may be mounted there by now
+    return card.result ? card.result->record.status != CardStatus::verified
+                       : card.stage != PipelineStage::cancelled;
 }
 
 }  // namespace
@@ -38,7 +40,8 @@ std::optional<QString> LiveFormatDriveSheet::needFor(const QList<VolumeInfo>& vo
     for (const VolumeInfo& volume : volumes) {
         for (const CardItemPtr& item : model.controller.items()) {
             const CardState& card = item->state();
-            if (!isNeeded(card) || !Paths::liesIn(card.mountPath, volume.mountPath)) continue;
+            if (!Paths::liesIn(card.mountPath, volume.mountPath) || !isNeeded(item, model.controller))
+                continue;
             if (card.mountPath == volume.mountPath) return ui(u"Das ist eine Karte."_s, u"This is a card."_s);
             return ui(u"Auf „%1“ liegt eine Karte, die noch nicht kopiert ist."_s,
                       u"“%1” holds a card that is not copied yet."_s, volume.name);

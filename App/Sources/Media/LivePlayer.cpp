@@ -11,6 +11,7 @@ constexpr double soundStep = 5;   // seconds
 
 LivePlayer::LivePlayer(BrowserModel& browser, QWidget* page) : QObject(page), browser(browser), page(page) {
     connect(&browser, &Observable::changed, this, &LivePlayer::follow);
+    connect(&browser.thumbnails(), &Observable::changed, this, &LivePlayer::draw);
 }
 
 void LivePlayer::follow() {

@@ -42,7 +42,10 @@ bool Thumbnails::hasPicture(BrowseEntry::Kind kind) {
 
 void Thumbnails::want(const DriveVisitPtr& drive, const QList<Wish>& wishes) {
     const bool isSameVisit = std::exchange(visit, drive) == drive;
-    if (!isSameVisit) failed.clear();
+    if (!isSameVisit) {
+        failed.clear();
+        atWork = std::make_shared<int>(0);
+    }
     QSet<QString> wanted;
     waiting.clear();
     for (const Wish& wish : wishes) wanted << keyOf(wish);
@@ -59,28 +62,30 @@ void Thumbnails::want(const DriveVisitPtr& drive, const QList<Wish>& wishes) {
 }
 
 void Thumbnails::makeNext() {
-    while (visit && running.size() < mostAtOnce && !waiting.isEmpty()) {
+    while (visit && !visit->end->isCancelled() && *atWork < mostAtOnce && !waiting.isEmpty()) {
         const Waiting next = waiting.takeFirst();
         const auto cancel = std::make_shared<CancelToken>(visit->end);
         running[next.key] = cancel;
+        ++*atWork;
+        // What is cancelled keeps its place until it has ended. Otherwise, whoever scrolls through a card
+        // that hangs would leave hundreds of programs behind.
         const auto work = [visit = visit, cancel, wish = next.wish] {
+            const auto makeIt = [visit, cancel, wish] {
+                return make(wish.entry, wish.side * pixelsPerPoint, *cancel);
+            };
             try {
-                return callWithin(
-                           timeLimit,
-                           [visit, cancel, wish] {
-                               return make(wish.entry, wish.side * pixelsPerPoint, *cancel);
-                           },
-                           cancel.get())
-                    .value_or(QImage());
+                return callWithin(timeLimit, makeIt).value_or(QImage());
             } catch (const TMError&) {
-                return QImage();  // nobody waits for it any more
+                return QImage();
             }
         };
-        inBackground(this, work, [this, key = next.key, cancel](const QImage& picture) {
-            if (cancel->isCancelled()) return;
-            cancel->cancel();  // what has run out of time
-            running.remove(key);
-            take(key, picture);
+        inBackground(this, work, [this, key = next.key, cancel, atWork = atWork](const QImage& picture) {
+            --*atWork;
+            if (!cancel->isCancelled()) {
+                cancel->cancel();  // what has run out of time
+                running.remove(key);
+                take(key, picture);
+            }
             makeNext();
         });
     }

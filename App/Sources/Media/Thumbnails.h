@@ -42,5 +42,6 @@ private:
     QCache<QString, QPixmap> pictures;
     QList<Waiting> waiting;
     QHash<QString, std::shared_ptr<CancelToken>> running;
-    QSet<QString> failed;  // on this visit: a card that comes back is tried again
+    std::shared_ptr<int> atWork;  // how many are being made on this visit, with those that are cancelled
+    QSet<QString> failed;         // on this visit: a card that comes back is tried again
 };

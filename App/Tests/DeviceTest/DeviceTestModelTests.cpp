@@ -118,6 +118,19 @@ TEST_F(DeviceTestModelTests, MakesRoomForACopyAndForAnotherCheck) {
     EXPECT_TRUE(test.isBlocked());
 }
 
+TEST_F(DeviceTestModelTests, WritesOnlyToDestinationsThatAreNoCards) {
+    insert("A001");
+    const auto store = queue.context->projects;
+    store->mutate(store->active()->id, [&](Project& project) {
+        project.destinations = {ProjectDestination{.volumeUUID = "A001"},
+                                ProjectDestination{.volumeUUID = *queue.drive.uuid}};
+    });
+    QStringList written;
+    for (const TestedDevice& device : test.devices())
+        if (device.target.mayWrite) written << device.target.volume.name;
+    EXPECT_EQ(written, QStringList(queue.drive.name));
+}
+
 TEST_F(DeviceTestModelTests, AResultHoldsWhileTheDeviceStaysConnected) {
     const QString calm = insert("A001")->state().mountPath, loose = insert("B001")->state().mountPath;
     outcomes["B001"] = {.vanished = true};

@@ -50,7 +50,8 @@ TEST_F(LiveFormatDriveSheetTests, KeepsADriveOnWhichACardWaits) {
     AppModel model;
     LiveFormatDriveSheet early(model, drive, nullptr);
     ASSERT_TRUE(says(early, "“DRIVE” is not an external drive."));
-    model.controller.addManually(drive.mountPath + "/A001");
+    QFile::link(drive.mountPath, TestFolder::path() + "/shortcut");
+    model.controller.addManually(TestFolder::path() + "/shortcut/A001");
     ASSERT_TRUE(happens([&] { return !model.controller.items().isEmpty(); }));
 
     const QString refusal = "“DRIVE” holds a card that is not copied yet.";

@@ -46,3 +46,14 @@ TEST_F(ThumbnailsTests, AreTriedAgainOnTheNextVisit) {
     thumbnails.want(visit(), {clip});
     EXPECT_TRUE(thumbnails.isAwaited(clip));
 }
+
+// Each step asks for other clips, long before the programs of the last ones have ended.
+TEST_F(ThumbnailsTests, StayFewWhileSomebodyScrolls) {
+    TestClips::make(folder.path(u"a.mov"_s), u"-c:v mpeg4"_s);
+    const DriveVisitPtr drive = visit();
+    auto clip = wish(u"a.mov"_s);
+    for (clip.side = 100; clip.side < 200; ++clip.side) thumbnails.want(drive, {clip});
+    EXPECT_LT(drive.use_count(), 25) << "all who read hold the visit";
+    thumbnails.want(drive, {clip});
+    EXPECT_TRUE(happens([&] { return !thumbnails.picture(clip).isNull(); }));
+}

@@ -8,6 +8,7 @@
 
 #include <QBuffer>
 #include <QFile>
+#include <QFileInfo>
 #include <QImageReader>
 #include <iostream>
 
@@ -23,10 +24,16 @@ QImage turned(const QImage& image, int degrees) {
     return degrees == 0 ? image : image.transformed(QTransform().rotate(degrees));
 }
 
-// What Qt can read: JPEG, PNG, TIFF. The decoder is much faster when it need not give the full size.
+// Left to itself, Qt also reads drawings, whatever the name says, and these can make it open other files.
+QByteArray commonFormat(QIODevice& file) {
+    const QByteArray start = file.peek(4);
+    return start.startsWith("\xFF\xD8") ? "jpeg" : start == "\x89PNG" ? "png" : "tiff";
+}
+
+// JPEG, PNG or TIFF. The decoder is much faster when it need not give the full size.
 QImage readCommon(QIODevice& file, int size) {
-    QImageReader reader(&file);
-    reader.setDecideFormatFromContent(true);
+    QImageReader reader(&file, commonFormat(file));
+    reader.setAutoDetectImageFormat(false);
     reader.setAutoTransform(true);
     if (const QSize own = reader.size(); std::max(own.width(), own.height()) > size)
         reader.setScaledSize(own.scaled(size, size, Qt::KeepAspectRatio));
@@ -71,7 +78,8 @@ QImage readRaw(const QString& path, int size) {
     if (preview.tformat == LIBRAW_THUMBNAIL_JPEG) {
         QBuffer buffer(&content);
         buffer.open(QIODevice::ReadOnly);
-        const bool isTurned = QImageReader(&buffer).transformation() != QImageIOHandler::TransformationNone;
+        const bool isTurned =
+            QImageReader(&buffer, "jpeg").transformation() != QImageIOHandler::TransformationNone;
         buffer.seek(0);
         image = readCommon(buffer, size);
         if (isTurned) return image;
@@ -86,6 +94,8 @@ QImage readRaw(const QString& path, int size) {
 }
 
 QImage read(const QString& path, int size) {
+    // A link on a card can lead anywhere, and a pipe never ends.
+    if (const QFileInfo info(path); info.isSymLink() || !info.isFile()) return {};
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) return {};
     const QByteArray start = file.peek(12);

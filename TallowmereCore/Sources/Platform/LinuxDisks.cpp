@@ -250,19 +250,20 @@ Disks::Failure LinuxDisks::format(const QString& disk, quint64 medium, DriveForm
             text("Das System benutzt dieses Laufwerk (%1).", "The system uses this drive (%1).", *path));
 
     // The kernel gives a name to the next disk at once.
-    const auto replaced = [&] {
-        return tree.medium(disk) == medium ? std::nullopt
-                                           : say(text("Das Laufwerk wurde inzwischen gewechselt.",
-                                                      "Another drive has taken its place."));
+    const auto replaced = [&]() -> Failure {
+        const quint64 now = tree.medium(disk);
+        if (now == medium) return std::nullopt;
+        return now == 0 ? say(text("Das Laufwerk ist nicht mehr da.", "The drive is gone."))
+                        : say(text("Das Laufwerk wurde inzwischen gewechselt.",
+                                   "Another drive has taken its place."));
     };
     if (const auto failure = replaced()) return failure;
 
     const FormattingMark mark(disk);
     QList<DiskInfo> mounted = volumes(disk);
     mounted.removeIf([](const DiskInfo& volume) { return !volume.mountPath; });
-    UDisks udisks(limit);
+    UDisks udisks(limit, replaced);
     Failure failure = unmount(disk, udisks);
-    if (!failure) failure = replaced();
     if (!failure) failure = udisks.erase(disk);
     if (failure) {
         for (const DiskInfo& volume : std::as_const(mounted))

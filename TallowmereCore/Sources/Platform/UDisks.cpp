@@ -66,9 +66,10 @@ Disks::Failure failure(const QDBusMessage& answer) {
 
 }  // namespace
 
-UDisks::UDisks(Disks::Limit limit)
+UDisks::UDisks(Disks::Limit limit, Check whatChanged)
     : deadline(std::chrono::steady_clock::now() +
-               std::chrono::duration_cast<std::chrono::milliseconds>(limit)) {}
+               std::chrono::duration_cast<std::chrono::milliseconds>(limit)),
+      whatChanged(std::move(whatChanged)) {}
 
 QDBusMessage UDisks::call(const QString& object, const char* interface, const char* method,
                           const QVariantList& arguments) {
@@ -81,6 +82,8 @@ QDBusMessage UDisks::call(const QString& object, const char* interface, const ch
 QDBusMessage UDisks::callOnceKnown(const QString& object, const char* interface, const char* method,
                                    const QVariantList& arguments) {
     for (;;) {
+        if (const auto reason = whatChanged ? whatChanged() : std::nullopt)
+            return QDBusMessage::createError(QDBusError::Failed, *reason);
         const auto answer = call(object, interface, method, arguments);
         const bool isKnown = answer.errorName() != QDBusError::errorString(QDBusError::UnknownMethod);
         if (isKnown || std::chrono::steady_clock::now() + 100ms > deadline) return answer;

@@ -9,7 +9,11 @@ class UDisks {
 public:
     using Failure = Disks::Failure;
 
-    explicit UDisks(Disks::Limit limit);
+    // What works on a disk that was checked gives the reason why it is not there any longer. It is asked
+    // before every step: the kernel gives the name of a disk that was pulled out to the next one.
+    using Check = std::function<Failure()>;
+
+    explicit UDisks(Disks::Limit limit, Check whatChanged = {});
 
     Failure mount(const QString& device, const QString& options);  // "ro", separated by commas
     Failure unmount(const QString& device);
@@ -38,4 +42,5 @@ private:
     std::optional<QString> drive(const QString& disk);  // its object, if it has one
 
     const std::chrono::steady_clock::time_point deadline;
+    const Check whatChanged;
 };

@@ -72,6 +72,24 @@ TEST(UDisks, SwitchesADriveOffWhenToldToButNeverACardReader) {
     EXPECT_EQ(drive.calls, (QStringList{"PowerOff", "Eject", "Eject"}));
 }
 
+// A drive drops out while it is formatted, and the next card gets its name.
+TEST(UDisks, ErasesNoOtherDiskOfThatName) {
+    for (const auto error : {QDBusError::Failed, QDBusError::UnknownMethod}) {
+        std::atomic<bool> isReplaced = false;
+        QStringList calls;
+        FakeService service("org.freedesktop.UDisks2", [&](const QDBusMessage& call) {
+            calls << call.member();
+            if (call.member() == "Format") return call.createReply();
+            isReplaced = true;
+            return call.createErrorReply(error, "Error wiping the device");
+        });
+        UDisks udisks(10s, [&] { return isReplaced ? UDisks::Failure("another drive") : std::nullopt; });
+        EXPECT_EQ(udisks.erase("sdb"), std::nullopt);
+        EXPECT_EQ(udisks.makeExFAT("sdb", {"FILM_A", "FILM"}), "another drive");
+        EXPECT_EQ(calls, (QStringList{"Format", "CreatePartitionAndFormat"}));
+    }
+}
+
 TEST(UDisks, DoesNotWaitForAServiceThatIsStuck) {
     FakeService service("org.freedesktop.UDisks2", [](const QDBusMessage&) { return QDBusMessage(); });
     const auto start = std::chrono::steady_clock::now();

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <QBuffer>
+#include <QFile>
 #include <map>
 
 #include "Kit/Command.h"
@@ -139,4 +140,18 @@ TEST(Photos, BrokenOnesHaveNone) {
                                                 QByteArray(5000, 'x'));
         EXPECT_TRUE(MediaHelper::photo(folder.path(name), 400).isNull()) << name;
     }
+}
+
+// What poses as a photo leads to no other file.
+TEST(Photos, OpenNothingElse) {
+    const TemporaryFolder folder;
+    ASSERT_TRUE(striped(64, 64).save(folder.path("other.png")));
+    const QByteArray drawing =
+        R"(<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="64" height="64">
+           <image xlink:href=")" +
+        QFile::encodeName(folder.path("other.png")) + R"(" width="64" height="64"/></svg>)";
+    TestFiles::write(folder.path("drawing.jpg"), drawing);
+    ASSERT_TRUE(QFile::link(folder.path("other.png"), folder.path("link.png")));
+    for (const char* name : {"drawing.jpg", "link.png"})
+        EXPECT_TRUE(MediaHelper::photo(folder.path(name), 400).isNull()) << name;
 }

@@ -41,8 +41,8 @@ protected:
                                            .fileSystem = "exfat",
                                            .physicalDisks = {"sdb"},
                                            .physicalIdentity = "disk:b",
-                                           .capacity = 1000,
-                                           .available = 900};
+                                           .capacity = 2'000'000'000'000,
+                                           .available = 1'999'999'999'900};
         }
         showDisks();
     }
@@ -227,7 +227,7 @@ TEST_F(DriveFormatterTests, ErasesOnlyWhatWasShown) {
         [](VolumeInfo& volume) { volume.uuid = "THREE"; },
         [](VolumeInfo& volume) { volume.uuid.reset(); },
         [](VolumeInfo& volume) { volume.physicalDisks = {"sdc"}; },
-        [](VolumeInfo& volume) { volume.capacity = 2000; },
+        [](VolumeInfo& volume) { volume.capacity /= 2; },
         [](VolumeInfo& volume) { volume.deviceSerial = "4711"; },
         [](VolumeInfo& volume) { volume.physicalIdentity = "disk:c"; },
         [](VolumeInfo& volume) { volume.mountPath += "2"; },

@@ -1,11 +1,13 @@
 #include "Automation/CardArrival.h"
 
 #include <QDir>
+#include <QFileInfo>
 
 #include "Automation/TestProfile.h"
 #include "Files/AppLog.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/Mounts.h"
+#include "Support/TimedCall.h"
 
 using namespace std::chrono_literals;
 
@@ -209,16 +211,20 @@ void CardArrival::heldBack(const DiskInfo& disk, const QString& reason) {
 
 void CardArrival::addManually(const QString& folder) {
     struct Place {
+        QString path;
         std::optional<VolumeInfo> volume;
         std::optional<CardMedium> medium;
     };
-    const QString path = QDir::cleanPath(folder);
-    const auto find = [context = board.context, path] {
-        Place place{.volume = context->volumes->volumeFor(path)};
+    const auto find = [context = board.context, path = QDir::cleanPath(folder)] {
+        Place place{.path = path, .volume = context->volumes->volumeFor(path)};
         if (place.volume) place.medium = CardMedium::of(*place.volume);
+        // Reached through a link, it would not seem to lie on its drive, which might be ejected or erased.
+        const auto real = callWithin(patience, [path] { return QFileInfo(path).canonicalFilePath(); });
+        if (real && !real->isEmpty()) place.path = *real;
         return place;
     };
-    inBackground(&board, find, [this, path](const Place& place) {
+    inBackground(&board, find, [this](const Place& place) {
+        const QString& path = place.path;
         for (const CardItemPtr& other : board.items())
             if (other->state().mountPath == path && !other->state().isFinished()) return;
         const auto device = place.volume ? place.volume->bsdName : std::nullopt;

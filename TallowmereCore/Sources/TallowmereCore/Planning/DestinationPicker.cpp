@@ -95,11 +95,15 @@ std::optional<LText> DestinationPicker::exclusionReason(const VolumeInfo& volume
     return cameraFoldersReason(volume);
 }
 
-bool DestinationPicker::needsClick(const VolumeInfo& volume) {
+bool DestinationPicker::isMadeLikeCard(const VolumeInfo& volume) {
     const QString type = volume.fileSystem.toLower();
-    if (volume.isDiskImage || volume.capacity > largestCard) return false;
-    if (!type.contains(u"fat") && !type.contains(u"msdos")) return false;
-    return volume.available >= volume.capacity || volume.capacity - volume.available < stillEmpty;
+    return !volume.isDiskImage && volume.capacity <= largestCard &&
+           (type.contains(u"fat") || type.contains(u"msdos"));
+}
+
+bool DestinationPicker::needsClick(const VolumeInfo& volume) {
+    return isMadeLikeCard(volume) &&
+           (volume.available >= volume.capacity || volume.capacity - volume.available < stillEmpty);
 }
 
 bool DestinationPicker::isFull(const VolumeInfo& volume, quint64 need) {

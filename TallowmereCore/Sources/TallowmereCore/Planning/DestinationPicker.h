@@ -24,7 +24,10 @@ std::optional<LText> cardReason(const VolumeInfo& volume);
 // Why the volume can never take backups; none when it can. Reads the disk, for 3 s at most.
 std::optional<LText> exclusionReason(const VolumeInfo& volume, bool allowDiskImages);
 
-// Whether it is empty and formatted like a card, so that the user has to confirm it first.
+// Whether its size and its file system are those of a card.
+bool isMadeLikeCard(const VolumeInfo& volume);
+
+// Whether it is empty and made like a card, so that the user has to confirm it first.
 bool needsClick(const VolumeInfo& volume);
 
 // Whether it lacks room for so many bytes and a reserve.

@@ -5,7 +5,6 @@
 #include <QDir>
 #include <QFile>
 
-#include "Automation/CardArrival.h"
 #include "Files/JSONStore.h"
 #include "Planning/DestinationPicker.h"
 #include "Planning/QuickCardCheck.h"
@@ -171,7 +170,7 @@ private:
     // Some cameras record to plain drives and make no folders of their own. Plugged in, such a drive is a
     // card if there is any clip on it, and maybe nobody has copied it yet.
     Refusal searchClips() const {
-        if (project || volume.isDiskImage || !CardArrival::isCardSized(volume)) return std::nullopt;
+        if (project || !DestinationPicker::isMadeLikeCard(volume)) return std::nullopt;
         const CardAnswer answer = quickCardCheck(volume.mountPath, false);
         if (answer == CardAnswer::noCard) return std::nullopt;
         if (answer == CardAnswer::none) return unreadable(volume.mountPath);
