@@ -141,6 +141,13 @@ DayCloseContent::WrapUp wrapUp(const DayCloseState& state) {
     for (const QString& drive : closing.withoutReport)
         warn(ui(u"„%1“ hat den Tagesbericht nicht bekommen."_s, u"“%1” did not get the day report."_s, drive),
              DS::warn);
+    QStringList ofAnotherDay;  // by the camera's clock
+    for (const CardRecord& card : state.cards)
+        if (card.day != closing.day) ofAnotherDay << card.roll;
+    if (!ofAnotherDay.isEmpty())
+        warn(ui(u"Von einem anderen Drehtag und nicht in diesem Bericht: %1"_s,
+                u"From another shooting day and not in this report: %1"_s, ofAnotherDay.join(u", "_s)),
+             DS::warn);
     // Better now than when the drives are out.
     if (state.verdict.state != CardVisualState::safe)
         for (const QString& reason : state.verdict.reasons)

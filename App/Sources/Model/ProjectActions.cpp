@@ -102,6 +102,7 @@ void ProjectActions::nameCamera(const CardPlan& plan, const QString& name) {
             if (camera.serial && Text::equal(*camera.serial, *serial)) camera.name = name;
     });
     noteChange();
+    planAgain();  // its other cards lie in the same folder
 }
 
 void ProjectActions::duplicate(const Project& project) {

@@ -80,7 +80,7 @@ LevelRow::LevelRow()
 void LevelRow::choose(Level::Kind chosen) {
     if (chosen == content.level.kind) return;  // an own name would be lost
     if (chosen == Level::Kind::custom)
-        emit changed(Level::custom(custom.isEmpty() ? u"Footage"_s : custom));
+        emit changed(Level::custom(Text::trimmed(custom).isEmpty() ? u"Footage"_s : custom));
     else
         emit changed({chosen});
 }

@@ -15,7 +15,8 @@ MainMenu::MainMenu(const QList<Page>& pages) {
     file->addSeparator();
     add(file, ui(u"Einstellungen …"_s, u"Settings …"_s), MenuCommand::openSettings,
         {Qt::CTRL | Qt::Key_Comma});
-    add(file, ui(u"Beenden"_s, u"Quit"_s), MenuCommand::quit, {Qt::CTRL | Qt::Key_Q});
+    add(file, ui(u"Beenden"_s, u"Quit"_s), MenuCommand::quit, {Qt::CTRL | Qt::Key_Q})
+        ->setShortcutContext(Qt::ApplicationShortcut);  // also from the settings
 
     QMenu* copy = addMenu(ui(u"&Kopieren"_s, u"&Copy"_s));
     automation = add(copy, {}, MenuCommand::toggleAutomation, {Qt::CTRL | Qt::SHIFT | Qt::Key_A});

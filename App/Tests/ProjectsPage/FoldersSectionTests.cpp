@@ -104,6 +104,9 @@ TEST_F(FoldersSectionTests, AnOwnNameIsOneFolder) {
     EXPECT_EQ(name(1).text(), "  ");
     name(1).clearFocus();
     EXPECT_EQ(name(1).text(), "{date}_Berlin");
+    pick(row(1), {Kind::date});
+    pick(row(1), Level::custom({}));
+    EXPECT_EQ(levels()[1], Level::custom("Footage"));
 
     type(name(1), "Material");
     pick(row(1), {Kind::date});

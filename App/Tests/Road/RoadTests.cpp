@@ -54,6 +54,9 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     ASSERT_TRUE(app.press("Ctrl+2"));
     CLICKS("Choose a layout");
     CLICKS("Shoot day › Camera › Card");
+    CLICKS("Name");  // of the camera, which the card has brought
+    ASSERT_TRUE(app.type(" Crane"));
+    SEES("A-Cam Crane_FX6");
     SEES("Not saved");
     ASSERT_TRUE(app.press("Ctrl+S"));
     ASSERT_TRUE(app.press("Ctrl+1"));
@@ -80,8 +83,9 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     CLICKS("Show or hide details");
     CLICKS("Acknowledge");
     SEES("Safe to format");
-    EXPECT_EQ(QDir(two.path()).entryList({"DT01_*", "Northern Light"}).size(), 1);
-    EXPECT_FALSE(QFile::exists(two.path() + "/Northern Light"));
+    const QStringList days = QDir(two.path()).entryList({"DT01_*", "Northern Light"});
+    ASSERT_EQ(days.size(), 1);
+    EXPECT_TRUE(QFile::exists(two.path() + '/' + days[0] + "/A-Cam Crane_FX6/A001"));
     CLICKS("Open report");
     ASSERT_TRUE(eventually([&] { return !app.openedFile().isEmpty(); }));
     EXPECT_TRUE(QFile::exists(app.openedFile()));

@@ -38,4 +38,6 @@ TEST(SettingsRoad, ANewLanguageLeavesWhatIsTyped) {
     ASSERT_TRUE(app.press("Down"));
     ASSERT_TRUE(app.press("Return"));
     SEES("Interface language");
+    ASSERT_TRUE(app.press("Ctrl+Q"));  // while the settings are in front
+    EXPECT_TRUE(app.hasEnded());
 }

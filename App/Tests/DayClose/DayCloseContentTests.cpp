@@ -1,0 +1,15 @@
+#include "DayClose/DayCloseContent.h"
+
+#include <gtest/gtest.h>
+
+#include "SampleCards.h"
+
+TEST(DayCloseContent, SaysWhichCardsAreNotInTheReport) {
+    DayCloseState state{.closing = {.step = DayCloser::Step::wrapUp, .day = "2026-12-31"},
+                        .cards = {SampleCards::done("A001"), SampleCards::done("A002")}};
+    state.verdict.state = CardVisualState::safe;
+    EXPECT_TRUE(dayCloseContent(state).wrapUp.warnings.isEmpty());
+    state.cards[1].day = "2026-03-01";  // the camera's clock was wrong
+    ASSERT_EQ(dayCloseContent(state).wrapUp.warnings.size(), 1);
+    EXPECT_TRUE(dayCloseContent(state).wrapUp.warnings[0].text.endsWith(": A002"));
+}
