@@ -132,8 +132,8 @@ TEST_F(DayCloseTests, TellsADriveThatIsAwayFromAFolderThatIsGone) {
     QDir(record.copies[1].rollPath).removeRecursively();
     const DayCloseResult gone = check({record});
     EXPECT_FALSE(gone.passed());
-    EXPECT_EQ(gone.notConnected, QList<QString>("B"));
-    EXPECT_EQ(problems(gone).last(), "mhl: A001 on B: folder missing on the drive");
+    EXPECT_EQ(gone.notConnected, QList<QString>());
+    EXPECT_EQ(problems(gone), QStringList("mhl: A001 on B: folder missing on the drive"));
     EXPECT_EQ(gone.drivesChecked, QSet<QString>({"uuid-A"}));
 
     EXPECT_FALSE(check({}).passed());

@@ -195,7 +195,7 @@ private:
         result.drivesChecked = passedDrives - failedDrives;
         QSet<QString> away;
         for (const CopyCheck& check : result.checks)
-            if (!check.root) away << check.drive;
+            if (!check.root && !check.isFolderGone) away << check.drive;
         result.notConnected = away.values();
         std::sort(result.notConnected.begin(), result.notConnected.end(), Text::precedes);
         for (qsizetype record = 0; record < records.size(); ++record)
