@@ -1,7 +1,7 @@
 // The media browser in each of its states.
 #include "Design/Fmt.h"
-#include "Media/BrowserModel.h"
 #include "Media/MediaPage.h"
+#include "Model/BrowserModel.h"
 #include "SampleCards.h"
 #include "Scene.h"
 

@@ -3,7 +3,7 @@
 #include <QWidget>
 
 #include "Design/Symbol.h"
-#include "DeviceTest/TestedDevice.h"
+#include "Model/TestedDevice.h"
 
 class Button;
 class Label;

@@ -11,7 +11,7 @@
 #include "Design/Label.h"
 #include "Design/Switch.h"
 #include "Design/SymbolView.h"
-#include "Media/BrowseState.h"
+#include "Model/BrowseState.h"
 #include "Support/Paths.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Media/BrowserModel.h"
 #include "Media/PlayerSheet.h"
+#include "Model/BrowserModel.h"
 
 // Opens the player over the window while the browser plays a clip.
 class LivePlayer : public QObject {

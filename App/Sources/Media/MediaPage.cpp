@@ -3,7 +3,7 @@
 #include "Design/Card.h"
 #include "Design/Fmt.h"
 #include "Design/Hairline.h"
-#include "Media/BrowserModel.h"
+#include "Model/BrowserModel.h"
 
 namespace {
 

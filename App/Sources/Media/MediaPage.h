@@ -2,13 +2,13 @@
 
 #include <QTimer>
 
-#include "Media/BrowseState.h"
 #include "Media/BrowserHeader.h"
 #include "Media/ClipGrid.h"
 #include "Media/ClipInspector.h"
 #include "Media/MediaPlaceholder.h"
 #include "Media/SourceList.h"
-#include "Media/Thumbnails.h"
+#include "Model/BrowseState.h"
+#include "Model/Thumbnails.h"
 
 struct MediaPageState {
     BrowseState browser;

@@ -5,7 +5,7 @@
 #include "Design/Label.h"
 #include "Design/Spinner.h"
 #include "Design/SymbolView.h"
-#include "Media/BrowseState.h"
+#include "Model/BrowseState.h"
 
 namespace {
 

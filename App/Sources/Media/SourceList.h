@@ -4,7 +4,7 @@
 
 #include "Design/ListBox.h"
 #include "Design/Symbol.h"
-#include "Media/BrowseSource.h"
+#include "Model/BrowseSource.h"
 
 class Button;
 class Label;

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "DeviceTest/DeviceTestModel.h"
-#include "Media/BrowserModel.h"
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
+#include "Model/BrowserModel.h"
 #include "Model/CardRecheck.h"
 #include "Model/CardRecords.h"
 #include "Model/DayDelivery.h"
+#include "Model/DeviceTestModel.h"
 #include "Model/DockProgress.h"
 #include "Model/DriveChecks.h"
 #include "Model/Ejector.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DeviceTest/DeviceTestModel.h"
 #include "Model/AppMessage.h"
+#include "Model/DeviceTestModel.h"
 #include "Model/DriveList.h"
 
 // Ejects cards and drives, unless somebody needs them.

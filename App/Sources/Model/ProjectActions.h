@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Automation/AutomationController.h"
-#include "Projects/ProjectDraft.h"
+#include "Model/ProjectDraft.h"
 
 // What the user does with projects. Cards that wait are planned again where that matters.
 class ProjectActions : public Observable {

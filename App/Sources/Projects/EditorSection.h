@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Components/NoticeLine.h"
-#include "Projects/ProjectDraft.h"
+#include "Model/ProjectDraft.h"
 #include "Volumes/VolumeInfo.h"
 
 class QVBoxLayout;

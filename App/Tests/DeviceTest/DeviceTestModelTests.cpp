@@ -1,4 +1,4 @@
-#include "DeviceTest/DeviceTestModel.h"
+#include "Model/DeviceTestModel.h"
 
 #include <gtest/gtest.h>
 

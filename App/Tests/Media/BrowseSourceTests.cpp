@@ -1,4 +1,4 @@
-#include "Media/BrowseSource.h"
+#include "Model/BrowseSource.h"
 
 #include <gtest/gtest.h>
 

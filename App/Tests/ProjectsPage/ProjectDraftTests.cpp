@@ -1,4 +1,4 @@
-#include "Projects/ProjectDraft.h"
+#include "Model/ProjectDraft.h"
 
 #include <gtest/gtest.h>
 

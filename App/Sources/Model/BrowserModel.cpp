@@ -1,4 +1,4 @@
-#include "Media/BrowserModel.h"
+#include "Model/BrowserModel.h"
 
 #include <QMimeDatabase>
 #include <QTimer>

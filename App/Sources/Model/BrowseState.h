@@ -2,7 +2,7 @@
 
 #include "Browse/MediaBrowser.h"
 #include "Cards/ClipMetadata.h"
-#include "Media/BrowseSource.h"
+#include "Model/BrowseSource.h"
 
 // Where the media browser is, and what it has found there.
 struct BrowseState {

@@ -1,4 +1,4 @@
-#include "Media/Thumbnails.h"
+#include "Model/Thumbnails.h"
 
 #include "Metadata/MediaHelper.h"
 #include "Stills/Stills.h"

@@ -4,7 +4,7 @@
 #include <QPixmap>
 
 #include "Browse/BrowseEntry.h"
-#include "Media/DriveVisit.h"
+#include "Model/DriveVisit.h"
 #include "Support/Observable.h"
 
 // The pictures of clips and photos. They are made in the background, a few at a time, and kept while there is

@@ -1,4 +1,4 @@
-#include "DeviceTest/DeviceTestModel.h"
+#include "Model/DeviceTestModel.h"
 
 #include "Model/BackgroundWork.h"
 #include "Platform/Disks.h"

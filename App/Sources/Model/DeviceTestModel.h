@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DeviceTest/TestedDevice.h"
 #include "Model/DriveList.h"
+#include "Model/TestedDevice.h"
 
 class BackgroundWork;
 struct DiskInfo;

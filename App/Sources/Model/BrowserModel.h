@@ -1,9 +1,9 @@
 #pragma once
 
 #include "Browse/ClipPlayer.h"
-#include "Media/BrowseState.h"
-#include "Media/Thumbnails.h"
+#include "Model/BrowseState.h"
 #include "Model/DriveList.h"
+#include "Model/Thumbnails.h"
 
 // Looks at the files of one card or drive, and only reads. There is one for the life of the process, so that
 // whoever leaves the page finds the same place again.
