@@ -129,6 +129,7 @@ DayCloseContent::WrapUp wrapUp(const DayCloseState& state) {
                                  .canMail = !state.isMailing && !closing.isEjecting,
                                  .hasMail = state.hasReport,
                                  .mailLog = state.mailLog,
+                                 .canStartOver = state.verdict.state == CardVisualState::error,
                                  .isEjecting = closing.isEjecting};
     const auto warn = [&](const QString& text, DS::Color color) {
         step.warnings.append({.id = int(step.warnings.size()),

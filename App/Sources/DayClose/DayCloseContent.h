@@ -57,7 +57,8 @@ struct DayCloseContent {
         bool hasMail = false;
         QString recipients;
         QString mailLog;
-        QStringList places;  // where each drive is to be stored
+        QStringList places;         // where each drive is to be stored
+        bool canStartOver = false;  // something came up since the check
         bool isEjecting = false;
     };
 

@@ -168,12 +168,14 @@ QWidget* DayClosePage::makeWrapUp() {
     eject = filled(ui(u"Platten sicher auswerfen"_s, u"Eject drives safely"_s));
     keep = new Button(ui(u"Nicht auswerfen"_s, u"Don't eject"_s));
     ejecting = new Spinner;
-    column->addWidget(row({eject, keep, ejecting}));
+    checkAgain = new Button(ui(u"Neu beginnen"_s, u"Start over"_s));
+    column->addWidget(row({eject, keep, checkAgain, ejecting}));
 
     connect(handOver, &QPushButton::clicked, this, &DayClosePage::handoverRequested);
     connect(mail, &QPushButton::clicked, this, &DayClosePage::mailRequested);
     connect(eject, &QPushButton::clicked, this, &DayClosePage::ejectRequested);
     connect(keep, &QPushButton::clicked, this, &DayClosePage::finishRequested);
+    connect(checkAgain, &QPushButton::clicked, this, &DayClosePage::startOverRequested);
     return wrapUp;
 }
 
@@ -252,7 +254,8 @@ void DayClosePage::display(const DayCloseContent::WrapUp& step) {
     mailRow->setVisible(step.hasMail);
     places->display(step.places.join(u'\n'));
     apart->setVisible(!step.places.isEmpty());
-    for (Button* button : {eject, keep}) button->setEnabled(!step.isEjecting);
+    checkAgain->setVisible(step.canStartOver);
+    for (Button* button : {eject, keep, checkAgain}) button->setEnabled(!step.isEjecting);
     ejecting->setVisible(step.isEjecting);
 }
 

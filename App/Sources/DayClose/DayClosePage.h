@@ -80,7 +80,7 @@ private:
     Label *recipients, *mailLog;
     Label* places;
     Label* apart;
-    Button *eject, *keep;
+    Button *eject, *keep, *checkAgain;
     Spinner* ejecting;
 
     QWidget* end;

@@ -40,6 +40,20 @@ void Sheet::setFootnote(QWidget* note) {
     footer->insertWidget(0, note);
 }
 
+void Sheet::setLeastWidth(int width) {
+    const QMargins margins = layout()->contentsMargins();
+    body->addStrut(width - margins.left() - margins.right());
+}
+
+// What comes later may need more room. The layout itself asks for one line of each text only.
+bool Sheet::event(QEvent* event) {
+    const bool isDone = SheetWindow::event(event);
+    if (event->type() == QEvent::LayoutRequest && isVisible())
+        if (const int needed = layout()->totalMinimumHeightForWidth(width()); needed > height())
+            resize(width(), needed);
+    return isDone;
+}
+
 Sheet* Sheet::alert(const QString& title, const QString& message, QWidget* window) {
     auto* sheet = new Sheet(title, window);
     auto* text = new Label(message, DS::body, DS::textSecondary, Label::Fit::wrapped);

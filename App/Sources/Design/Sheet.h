@@ -26,9 +26,13 @@ public:
     // Buttons stand at the lower right, in this order. Return presses the prominent one.
     Button* addButton(const QString& text, Button::Kind kind, std::function<void()> action);
     void setFootnote(QWidget* note);  // at the lower left
+    void setLeastWidth(int width);    // the layout overrules setMinimumWidth()
 
     // A message or a question. It still needs its buttons.
     static Sheet* alert(const QString& title, const QString& message, QWidget* window);
+
+protected:
+    bool event(QEvent* event) override;
 
 private:
     QHBoxLayout* head;

@@ -34,7 +34,7 @@ void StyleParts::field(QPainter& painter, const QStyleOption& option) {
 
 void StyleParts::checkBox(QPainter& painter, const QStyleOption& option) {
     const bool isOn = is(option, QStyle::State_On), isPartly = is(option, QStyle::State_NoChange);
-    Paint::Panel panel{.radius = 4, .fill = DS::bgField, .line = DS::lineStrong};
+    Paint::Panel panel{.radius = 4, .fill = DS::bgField, .line = DS::textTertiary};
     if (isOn || isPartly) panel = {.radius = 4, .fill = isEnabled(option) ? DS::accent : DS::textTertiary};
     Paint::panel(painter, option.rect, panel);
     const QRectF box = option.rect;
@@ -46,7 +46,7 @@ void StyleParts::checkBox(QPainter& painter, const QStyleOption& option) {
 void StyleParts::radioButton(QPainter& painter, const QStyleOption& option) {
     const QRectF box = option.rect;
     const double radius = box.width() / 2;
-    Paint::panel(painter, box, {.radius = radius, .fill = DS::bgField, .line = DS::lineStrong});
+    Paint::panel(painter, box, {.radius = radius, .fill = DS::bgField, .line = DS::textTertiary});
     if (!is(option, QStyle::State_On)) return;
     Paint::panel(painter, box, {.radius = radius, .fill = isEnabled(option) ? DS::accent : DS::textTertiary});
     Paint::panel(painter, box.adjusted(5, 5, -5, -5), {.radius = radius, .fill = Qt::white});

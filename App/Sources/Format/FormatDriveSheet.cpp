@@ -57,7 +57,7 @@ FormatDriveSheet::FormatDriveSheet(const VolumeInfo& volume, QWidget* window)
       understood(new QCheckBox),
       error(new Label(DS::caption, DS::error, Label::Fit::wrapped)),
       formatting(spinning(ui(u"Formatiert …"_s, u"Formatting …"_s), DS::caption)) {
-    setMinimumWidth(560);
+    setLeastWidth(560);
     content()->addWidget(checking, 0, Qt::AlignHCenter);
 
     auto* line = new QHBoxLayout(refusal);

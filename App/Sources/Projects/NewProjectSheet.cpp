@@ -14,7 +14,7 @@ NewProjectSheet::NewProjectSheet(const Choices& given, QWidget* window)
       dit(new QLineEdit(given.dit)),
       projectTemplate(new QComboBox),
       basedOn(new QComboBox) {
-    setMinimumWidth(440);
+    setLeastWidth(440);
     addField(ui(u"Projektname"_s, u"Project name"_s), name);
     addField(ui(u"Produktion (optional)"_s, u"Production (optional)"_s), production);
     addField(u"DIT"_s, dit);

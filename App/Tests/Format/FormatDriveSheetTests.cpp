@@ -7,6 +7,7 @@
 #include <QLineEdit>
 #include <QPointer>
 
+#include "Design/Label.h"
 #include "Platform/Preferences.h"
 
 namespace {
@@ -41,6 +42,20 @@ protected:
     const QPointer<FormatDriveSheet> sheet = new FormatDriveSheet(volume, nullptr);
     QStringList erased;
 };
+
+// The sheet is small while it checks the drive.
+TEST_F(FormatDriveSheetTests, ShowsAllOfWhatWillBeErased) {
+    QApplication::processEvents();
+    sheet->offer({.volume = volume,
+                  .wholeDisk = "sdb",
+                  .newName = "FILM_A",
+                  .sample = {"Costumes and props.pdf", "Photos of the locations",
+                             "Script, seventh version.pdf", "notes.txt"}});
+    QApplication::processEvents();
+    EXPECT_GE(sheet->width(), 560);
+    for (const auto* label : sheet->findChildren<Label*>())
+        if (label->isVisible()) EXPECT_GE(label->height(), label->heightForWidth(label->width()));
+}
 
 TEST_F(FormatDriveSheetTests, ErasesOnlyWhatWasUnderstood) {
     EXPECT_FALSE(button("Erase and format"));
