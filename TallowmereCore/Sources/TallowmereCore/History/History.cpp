@@ -302,11 +302,13 @@ void History::upsertKeepingUserEdits(const CardRecord& record, const QList<Folde
 
 void History::update(const std::function<void(HistoryData&)>& change) {
     {
-        const std::lock_guard guard(lock);
+        const std::lock_guard oneByOne(changing);
+        const auto before = snapshot();  // also keeps it until nobody has to wait for its end
         const auto next = std::make_shared<Snapshot>();
-        next->data = current->data;
-        next->revision = current->revision + 1;
+        next->data = before->data;
+        next->revision = before->revision + 1;
         change(next->data);
+        const std::lock_guard guard(lock);
         current = next;
     }
     saver.save();

@@ -72,7 +72,8 @@ private:
     void note(const CardRecord& record) const;
 
     const std::function<void(const QList<QString>&)> noteCards;
-    mutable std::mutex lock;  // for `current`, never held during input or output
+    std::mutex changing;      // one change after another; nobody who only reads waits for them
+    mutable std::mutex lock;  // for `current`, never held for long
     std::shared_ptr<const Snapshot> current;
     HistoryFile file;  // touched by the constructor and then by the saver only
     StoreSaver saver;
