@@ -1,23 +1,14 @@
 // Compares the search for backups on a drive that is to be formatted and has none with `find -type d`, which
 // lists the same folders. Needs root, for the disk.
-#include <QCoreApplication>
-#include <QElapsedTimer>
 #include <cstdio>
 
+#include "DiskBenchmark.h"
 #include "Kit/Command.h"
 #include "Kit/TestDrive.h"
-#include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
 #include "Workflow/DriveFormatter.h"
 
 namespace {
-
-double secondsFor(const std::function<void()>& work) {
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    return double(timer.nsecsElapsed()) / 1e9;
-}
 
 void compare() {
     const TestProduction film;
@@ -53,11 +44,5 @@ void compare() {
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QCoreApplication application(argc, argv);
-    if (const auto missing = TestDrive::missing()) {
-        std::printf("%s\n", qPrintable(*missing));
-        return 1;
-    }
-    compare();
-    TestFolder::remove();
+    return runOnDisks(argc, argv, compare);
 }

@@ -3,15 +3,13 @@
 //
 // It needs root, for the disks: two images below the folder for temporary files. TMPDIR=/dev/shm puts them
 // into memory, where no other program's disk traffic disturbs them.
-#include <QCoreApplication>
-#include <QElapsedTimer>
 #include <cstdio>
 
+#include "DiskBenchmark.h"
 #include "Files/RawIO.h"
 #include "Kit/Command.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
-#include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
 #include "Workflow/BackupCopier.h"
 
@@ -20,13 +18,6 @@ namespace {
 constexpr qint64 speed = 200'000'000;
 constexpr qint64 clipSize = 256 << 20;
 constexpr int clipCount = 8;
-
-double secondsFor(const std::function<void()>& work) {
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    return double(timer.elapsed()) / 1000;
-}
 
 void compare() {
     TestProduction film;
@@ -73,11 +64,5 @@ void compare() {
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QCoreApplication application(argc, argv);
-    if (const auto missing = TestDrive::missing()) {
-        std::printf("%s\n", qPrintable(*missing));
-        return 1;
-    }
-    compare();
-    TestFolder::remove();
+    return runOnDisks(argc, argv, compare);
 }

@@ -2,13 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "Automation/TestProfile.h"
 #include "Components/StatusBadge.h"
 #include "Design/Button.h"
 #include "Design/Label.h"
-#include "Files/AppPaths.h"
 #include "Kit/Eventually.h"
-#include "Kit/TestFolder.h"
+#include "Kit/Profile.h"
 #include "Platform/Preferences.h"
 #include "SampleCards.h"
 
@@ -17,15 +15,12 @@ namespace {
 class LiveRowsTests : public testing::Test {
 protected:
     LiveRowsTests() {
-        TestProfile::setDirectory(TestFolder::path());
         Preferences::set(u"app.language"_s, u"en"_s);
         model.emplace();
         window.setLayout(new QVBoxLayout);
     }
     ~LiveRowsTests() override {
         model->flush();
-        TestProfile::setDirectory(std::nullopt);
-        AppPaths::setOverride(std::nullopt);
         Preferences::remove(u"app.language"_s);
     }
 
@@ -43,12 +38,10 @@ protected:
     // Once everything that was asked for has been answered.
     template <class Condition>
     static bool becomes(Condition holds) {
-        return eventually([&] {
-            QCoreApplication::processEvents();
-            return holds();
-        });
+        return happens(holds, std::chrono::seconds(20));
     }
 
+    const Profile profile;
     std::optional<AppModel> model;
     QWidget window;
 };

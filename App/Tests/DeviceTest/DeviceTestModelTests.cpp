@@ -9,7 +9,6 @@
 
 namespace {
 
-using DeviceTest::Kind;
 using DeviceTest::Outcome;
 using DeviceTest::Target;
 

@@ -2,20 +2,14 @@
 
 #include <gtest/gtest.h>
 
-#include "Automation/TestProfile.h"
-#include "Files/AppPaths.h"
 #include "Kit/Eventually.h"
-#include "Kit/TestFolder.h"
+#include "Kit/Profile.h"
 
 namespace {
 
 class LiveDrivesPageTests : public testing::Test {
 protected:
-    LiveDrivesPageTests() { TestProfile::setDirectory(TestFolder::path()); }
-    ~LiveDrivesPageTests() override {
-        TestProfile::setDirectory(std::nullopt);
-        AppPaths::setOverride(std::nullopt);
-    }
+    const Profile profile;
 
     static bool shows(const QWidget& page, const QString& text) {
         const auto labels = page.findChildren<QLabel*>();

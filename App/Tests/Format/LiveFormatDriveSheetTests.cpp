@@ -6,27 +6,18 @@
 #include <QDir>
 #include <QPointer>
 
-#include "Automation/TestProfile.h"
-#include "Files/AppPaths.h"
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
+#include "Kit/Profile.h"
 #include "Kit/TestDrive.h"
-#include "Kit/TestFolder.h"
 #include "Platform/Preferences.h"
 
 namespace {
 
 class LiveFormatDriveSheetTests : public testing::Test {
 protected:
-    LiveFormatDriveSheetTests() {
-        TestProfile::setDirectory(TestFolder::path());
-        Preferences::set("app.language", QString("en"));
-    }
-    ~LiveFormatDriveSheetTests() override {
-        TestProfile::setDirectory(std::nullopt);
-        AppPaths::setOverride(std::nullopt);
-        Preferences::remove("app.language");
-    }
+    LiveFormatDriveSheetTests() { Preferences::set("app.language", QString("en")); }
+    ~LiveFormatDriveSheetTests() override { Preferences::remove("app.language"); }
 
     static bool says(const QWidget& sheet, const QString& text) {
         const auto texts = [&] {
@@ -39,6 +30,8 @@ protected:
         if (!isThere) ADD_FAILURE() << texts().join('\n').toStdString();
         return isThere;
     }
+
+    const Profile profile;
 };
 
 }  // namespace

@@ -65,10 +65,9 @@ TEST(ClipNotes, AreTypedWithTheKeyboardAlone) {
                          [&](const QUuid&, const QMap<QString, ClipNote>& notes) { saved << notes; });
         sheet->open();
         QApplication::setActiveWindow(sheet);
-        ASSERT_TRUE(eventually([&] {
-            QCoreApplication::processEvents();
-            return sheet->focusWidget() && sheet->findChildren<ClipNoteRow*>().size() == 2;
-        }));
+        ASSERT_TRUE(
+            happens([&] { return sheet->focusWidget() && sheet->findChildren<ClipNoteRow*>().size() == 2; },
+                    std::chrono::seconds(20)));
         type(*sheet, u"12"_s);  // the scene of the first clip
         press(sheet->focusWidget(), Qt::Key_Tab);
         type(*sheet, u"3"_s);

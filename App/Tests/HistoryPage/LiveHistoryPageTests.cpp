@@ -6,12 +6,10 @@
 #include <QTextBrowser>
 #include <QVBoxLayout>
 
-#include "Automation/TestProfile.h"
 #include "Design/Button.h"
-#include "Files/AppPaths.h"
 #include "Kit/Eventually.h"
+#include "Kit/Profile.h"
 #include "Kit/TestFiles.h"
-#include "Kit/TestFolder.h"
 #include "Platform/Preferences.h"
 #include "SampleCards.h"
 #include "Shell/MenuActions.h"
@@ -21,7 +19,6 @@ namespace {
 class LiveHistoryPageTests : public testing::Test {
 protected:
     LiveHistoryPageTests() {
-        TestProfile::setDirectory(TestFolder::path());
         Preferences::set(u"app.language"_s, u"en"_s);
         model.emplace();
         page = new LiveHistoryPage(*model);
@@ -30,8 +27,6 @@ protected:
     }
     ~LiveHistoryPageTests() override {
         model->flush();
-        TestProfile::setDirectory(std::nullopt);
-        AppPaths::setOverride(std::nullopt);
         for (const auto& key : {u"app.language"_s, u"history.mode"_s}) Preferences::remove(key);
     }
     Button* button(const QString& name) {
@@ -44,6 +39,7 @@ protected:
         return happens([&] { return page->cards->model()->rowCount() == cards; });
     }
 
+    const Profile profile;
     std::optional<AppModel> model;
     QWidget window;
     LiveHistoryPage* page;

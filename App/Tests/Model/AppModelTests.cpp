@@ -5,26 +5,17 @@
 #include <QDir>
 #include <QProcess>
 
-#include "Automation/TestProfile.h"
-#include "Files/AppPaths.h"
 #include "Kit/Eventually.h"
+#include "Kit/Profile.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
-#include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
 
 namespace {
 
 class AppModelTests : public testing::Test {
 protected:
-    AppModelTests() {
-        QDir(TestFolder::path() + "/Support").removeRecursively();
-        TestProfile::setDirectory(TestFolder::path());
-    }
-    ~AppModelTests() override {
-        TestProfile::setDirectory(std::nullopt);
-        AppPaths::setOverride(std::nullopt);
-    }
+    AppModelTests() { QDir(TestFolder::path() + "/Support").removeRecursively(); }
 
     // The newest card in the queue, once it can be copied.
     static CardItemPtr readyCard(const AppModel& model) {
@@ -35,6 +26,8 @@ protected:
         if (!isReady) throw std::runtime_error("No card becomes ready");
         return model.controller.items().first();
     }
+
+    const Profile profile;
 };
 
 }  // namespace

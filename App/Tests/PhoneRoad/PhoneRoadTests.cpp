@@ -11,9 +11,6 @@
 #include "Kit/TestProduction.h"
 #include "Platform/Preferences.h"
 
-#define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
-#define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
-
 TEST(PhoneRoad, LeadsFromTheCodeToSafeCardsHereAndFromAnywhere) {
     NEEDS_DISKS();
     TestDrive first({.name = "A001", .fileSystem = "exfat"}), second({.name = "B001", .fileSystem = "exfat"});
@@ -33,11 +30,7 @@ TEST(PhoneRoad, LeadsFromTheCodeToSafeCardsHereAndFromAnywhere) {
     DrivenApp app;
     SEES("Create a project first.");
     CLICKS("Create project");
-    CLICKS("Create a project");
-    SEES("Project name");
-    ASSERT_TRUE(app.type("Northern Light"));
-    ASSERT_TRUE(app.press("Return"));
-    SEES("Save as template");
+    ASSERT_TRUE(app.createProject("Northern Light")) << app.texts().toStdString();
     CLICKS("Settings");
     CLICKS("Phone");
     CLICKS("Phone access over Wi-Fi");

@@ -6,11 +6,9 @@
 #include <QFileDialog>
 #include <QLineEdit>
 
-#include "Automation/TestProfile.h"
 #include "Design/Fmt.h"
-#include "Files/AppPaths.h"
 #include "Kit/Eventually.h"
-#include "Kit/TestFolder.h"
+#include "Kit/Profile.h"
 #include "Projects/ProjectDialogs.h"
 #include "Workflow/ProjectTemplateStore.h"
 
@@ -18,11 +16,7 @@ namespace {
 
 class LiveProjectsPageTests : public testing::Test {
 protected:
-    LiveProjectsPageTests() { TestProfile::setDirectory(TestFolder::unused("profile")); }
-    ~LiveProjectsPageTests() override {
-        TestProfile::setDirectory(std::nullopt);
-        AppPaths::setOverride(std::nullopt);
-    }
+    const Profile profile{TestFolder::unused("profile")};
 
     static void settle() {
         for (int turn = 0; turn < 20; ++turn) QCoreApplication::processEvents();

@@ -8,9 +8,6 @@
 #include "Kit/TestProduction.h"
 #include "Platform/Disks.h"
 
-#define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
-#define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
-
 TEST(DayCloseRoad, ADayIsOnlyBackedUpWhenEveryCopyIsWhole) {
     NEEDS_DISKS();
     const TestDrive one({.name = "FILM_A", .size = 4LL << 30});

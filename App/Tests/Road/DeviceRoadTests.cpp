@@ -7,9 +7,6 @@
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 
-#define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
-#define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
-
 TEST(DeviceRoad, TestsADriveAndErasesNothingByReturn) {
     NEEDS_DISKS();
     const TestDrive drive({.name = "OLD", .size = 512 << 20});
@@ -18,11 +15,7 @@ TEST(DeviceRoad, TestsADriveAndErasesNothingByReturn) {
     DrivenApp app;
     SEES("Create a project first.");
     ASSERT_TRUE(app.press("Ctrl+2"));
-    CLICKS("Create a project");
-    SEES("Project name");
-    ASSERT_TRUE(app.type("Northern"));
-    ASSERT_TRUE(app.press("Return"));
-    SEES("Save as template");
+    ASSERT_TRUE(app.createProject("Northern")) << app.texts().toStdString();
     ASSERT_TRUE(app.press("Ctrl+1"));
     SEES("Test before copying?");
     CLICKS("Test everything");

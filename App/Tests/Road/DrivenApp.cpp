@@ -35,6 +35,11 @@ bool DrivenApp::shows(const QString& text, std::chrono::seconds limit) {
     return eventually([&] { return texts().contains(text); }, limit);
 }
 
+bool DrivenApp::createProject(const QString& name) {
+    return click(u"Create a project"_s) && shows(u"Project name"_s) && type(name) && press(u"Return"_s) &&
+           shows(u"Save as template"_s);
+}
+
 bool DrivenApp::does(const QString& command) {
     return eventually([&] { return ask(command) == u"true"_s; });
 }

@@ -26,6 +26,7 @@ public:
     bool click(const QString& name) { return does(u"click "_s + name); }
     bool type(const QString& text) { return does(u"type "_s + text); }
     bool press(const QString& keys) { return does(u"key "_s + keys); }
+    bool createProject(const QString& name);  // on the page of the projects, while there is none
     bool closeWindow() { return does(u"close"_s); }
     QString texts() { return ask(u"texts"_s); }
     QString scan() { return ask(u"scan"_s); }  // the code on the screen, with a phone
@@ -41,3 +42,7 @@ private:
     const User user;
     QProcess process;
 };
+
+// For the app of a test. One that goes on after the wrong screen only tells nonsense.
+#define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
+#define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <QDir>
-
 #include "DrivenApp.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestDrive.h"
@@ -9,22 +7,17 @@
 #include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
 
-#define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
-#define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
-
 // Somebody notes a take on Today. The report has it, and whoever looks for it finds the drives and can have
 // their copies read again.
 TEST(History, FindsTheClipThatWasNotedOnToday) {
     NEEDS_DISKS();
     const TestDrive one({.name = "FILM_A", .size = 256 << 20});
     const TestDrive two({.name = "FILM_B", .size = 256 << 20});
-    const QString support = TestFolder::path() + "/Support";
-    QDir().mkpath(support);
     QString onDrive, page;  // the report: as PDF, and where it can be read here
     {
         const TestDrive card({.name = "A001"});
         TestProduction::shoot(card.path(), "A001C001_260301AB");
-        TestProduction film(support);
+        TestProduction film(TestFolder::path() + "/Support");
         const CardRecord record = film.offload(card.path(), {one.path(), two.path()}).record;
         ASSERT_TRUE(record.safeToFormat()) << record.notSafeReason().value_or(LText()).en.toStdString();
         for (const QString& file : record.reportFiles) {

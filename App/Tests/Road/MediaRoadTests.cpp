@@ -5,9 +5,6 @@
 #include "Kit/TestDrive.h"
 #include "Kit/TestProduction.h"
 
-#define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
-#define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
-
 TEST(MediaRoad, ShowsWhatTheCameraWroteAndLetsGoOfTheCard) {
     NEEDS_DISKS();
     const TestDrive card({.name = "A001"});

@@ -12,10 +12,6 @@
 
 using namespace std::chrono_literals;
 
-// A test that goes on after the wrong screen only tells nonsense.
-#define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
-#define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
-
 TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     NEEDS_DISKS();
     const TestFile notes{.path = "XDROOT/General/NOTES.BIN", .size = 20'000'000};
@@ -33,11 +29,7 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     CLICKS("Skip");
     SEES("Create a project first.");
     CLICKS("Create project");
-    CLICKS("Create a project");
-    SEES("Project name");
-    ASSERT_TRUE(app.type("Northern Light"));
-    ASSERT_TRUE(app.press("Return"));
-    SEES("Save as template");
+    ASSERT_TRUE(app.createProject("Northern Light")) << app.texts().toStdString();
     ASSERT_TRUE(app.press("Ctrl+1"));
     SEES("Connect two destination drives");
     TestDrive one({.name = "FILM_A", .size = 4LL << 30, .faulty = true});
@@ -106,9 +98,7 @@ TEST(Road, ADriveCheckNamesTheDamagedFile) {
         TestDrive card({.name = "A001"});
         TestProduction::shoot(card.path(), "A001C001_260301AB");
         TestFiles::make(card.path(), {notes});
-        const QString support = TestFolder::path() + "/Support";
-        QDir().mkpath(support);
-        TestProduction film(support);
+        TestProduction film(TestFolder::path() + "/Support");
         const CardRecord record = film.offload(card.path(), {one.path(), two.path()}).record;
         ASSERT_TRUE(record.safeToFormat()) << record.notSafeReason().value_or(LText()).en.toStdString();
         copy = record.copies.first().rollPath + '/' + notes.path;

@@ -3,17 +3,11 @@
 
 #include "DrivenApp.h"
 
-#define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
-#define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
-
 TEST(SettingsRoad, ANewLanguageLeavesWhatIsTyped) {
     DrivenApp app;
     SEES("Create a project first.");
     ASSERT_TRUE(app.press("Ctrl+2"));
-    CLICKS("Create a project");
-    SEES("Project name");
-    ASSERT_TRUE(app.type("Northern Light"));
-    ASSERT_TRUE(app.press("Return"));
+    ASSERT_TRUE(app.createProject("Northern Light")) << app.texts().toStdString();
     CLICKS("Production");
     ASSERT_TRUE(app.type("Nordfilm"));
     SEES("Not saved");

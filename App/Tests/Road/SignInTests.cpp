@@ -8,9 +8,6 @@
 #include "Kit/Keyring.h"
 #include "Platform/Preferences.h"
 
-#define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
-#define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
-
 TEST(Road, LeadsThroughTheBrowserIntoTheAccount) {
     const Keyring keyring;
     AccountServer server;

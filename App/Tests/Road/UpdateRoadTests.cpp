@@ -11,9 +11,6 @@
 #include "Kit/TestReleases.h"
 #include "Platform/Preferences.h"
 
-#define SEES(text) ASSERT_TRUE(app.shows(text)) << app.texts().toStdString()
-#define CLICKS(name) ASSERT_TRUE(app.click(name)) << app.texts().toStdString()
-
 namespace {
 
 // The process that runs a program; 0 when there is none.

@@ -3,10 +3,8 @@
 
 #include <QComboBox>
 
-#include "Automation/TestProfile.h"
 #include "Design/Switch.h"
-#include "Files/AppPaths.h"
-#include "Kit/TestFolder.h"
+#include "Kit/Profile.h"
 #include "Model/AppModel.h"
 #include "Platform/Preferences.h"
 #include "Shell/SettingsTabs.h"
@@ -15,15 +13,8 @@ namespace {
 
 class SettingsPagesTests : public testing::Test {
 protected:
-    SettingsPagesTests() {
-        Preferences::set(u"app.language"_s, u"en"_s);
-        TestProfile::setDirectory(TestFolder::path());
-    }
-    ~SettingsPagesTests() override {
-        Preferences::remove(u"app.language"_s);
-        TestProfile::setDirectory(std::nullopt);
-        AppPaths::setOverride(std::nullopt);
-    }
+    SettingsPagesTests() { Preferences::set(u"app.language"_s, u"en"_s); }
+    ~SettingsPagesTests() override { Preferences::remove(u"app.language"_s); }
 
     // Uses each control once: switches change, choices become the last one, steppers go up.
     static void useAll(AppModel& model) {
@@ -40,6 +31,8 @@ protected:
                 if (button->accessibleName() == u"More"_s) button->click();
         }
     }
+
+    const Profile profile;
 };
 
 }  // namespace

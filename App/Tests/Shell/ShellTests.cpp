@@ -6,12 +6,10 @@
 #include <QLabel>
 #include <QLineEdit>
 
-#include "Automation/TestProfile.h"
 #include "Design/Fmt.h"
-#include "Files/AppPaths.h"
 #include "Introduction/LiveOnboarding.h"
 #include "Kit/Eventually.h"
-#include "Kit/TestFolder.h"
+#include "Kit/Profile.h"
 #include "Platform/Preferences.h"
 #include "Shell/Pages.h"
 #include "Shell/SettingsTabs.h"
@@ -69,12 +67,9 @@ QSet<QString> texts() {
 
 class ShellTests : public testing::Test {
 protected:
-    ShellTests() { TestProfile::setDirectory(TestFolder::path()); }
-    ~ShellTests() override {
-        Preferences::remove(u"app.language"_s);
-        TestProfile::setDirectory(std::nullopt);
-        AppPaths::setOverride(std::nullopt);
-    }
+    ~ShellTests() override { Preferences::remove(u"app.language"_s); }
+
+    const Profile profile;
 };
 
 }  // namespace

@@ -5,11 +5,9 @@
 #include <QDir>
 #include <QLineEdit>
 
-#include "Automation/TestProfile.h"
 #include "Design/Fmt.h"
-#include "Files/AppPaths.h"
 #include "Kit/Eventually.h"
-#include "Kit/TestFolder.h"
+#include "Kit/Profile.h"
 #include "Projects/NewProject.h"
 #include "Projects/NewProjectSheet.h"
 #include "Today/DayPlanEditor.h"
@@ -18,11 +16,7 @@ namespace {
 
 class LiveTodayPageTests : public testing::Test {
 protected:
-    LiveTodayPageTests() { TestProfile::setDirectory(TestFolder::path()); }
-    ~LiveTodayPageTests() override {
-        TestProfile::setDirectory(std::nullopt);
-        AppPaths::setOverride(std::nullopt);
-    }
+    const Profile profile;
 
     // A folder in place of a card. Without a project nothing happens to it.
     static CardItemPtr insertCard(AppModel& model) {

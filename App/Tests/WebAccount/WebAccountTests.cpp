@@ -5,13 +5,11 @@
 #include <QDesktopServices>
 #include <QFile>
 
-#include "Automation/TestProfile.h"
-#include "Files/AppPaths.h"
 #include "Kit/AccountServer.h"
 #include "Kit/Eventually.h"
 #include "Kit/Keyring.h"
+#include "Kit/Profile.h"
 #include "Kit/TestFiles.h"
-#include "Kit/TestFolder.h"
 #include "Platform/Preferences.h"
 #include "Support/TimedCall.h"
 
@@ -30,7 +28,6 @@ public slots:
 class WebAccountTests : public testing::Test {
 protected:
     WebAccountTests() {
-        TestProfile::setDirectory(TestFolder::unused(u"profile"_s));
         TestProfile::prepareStorage();
         Preferences::set(u"app.language"_s, u"en"_s);
         Preferences::set(u"account.server"_s, server.url().toString());
@@ -40,8 +37,6 @@ protected:
         QDesktopServices::unsetUrlHandler(u"http"_s);
         for (const char* key : {"account.server", "account.email", "remote.fromAnywhere", "remote.push"})
             Preferences::remove(QString::fromLatin1(key));
-        TestProfile::setDirectory(std::nullopt);
-        AppPaths::setOverride(std::nullopt);
     }
 
     // What the browser comes back with when the user has signed in and confirmed the code.
@@ -56,6 +51,7 @@ protected:
     }
     static QString status(const WebAccount& account) { return account.status().value_or(LText()).en; }
 
+    const Profile profile{TestFolder::unused(u"profile"_s)};
     AccountServer server;
     Browser browser;
 };

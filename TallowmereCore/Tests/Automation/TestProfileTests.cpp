@@ -2,21 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "Files/AppPaths.h"
+#include "Kit/Profile.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
-#include "Kit/TestFolder.h"
 
 namespace {
-
-// On for as long as it lives.
-struct Profile {
-    explicit Profile(const QString& folder) { TestProfile::setDirectory(folder); }
-    ~Profile() {
-        TestProfile::setDirectory(std::nullopt);
-        AppPaths::setOverride(std::nullopt);
-    }
-};
 
 QStringList mounted() {
     QStringList paths;
