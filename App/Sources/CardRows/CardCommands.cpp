@@ -25,7 +25,7 @@ QList<CardButton> ofKnownCard(const CardState& card) {
 QList<CardButton> ofWaitingCard(const CardState& card) {
     if (card.queued) return {leaveOut()};
     if (card.knownBackup()) return ofKnownCard(card);
-    if (card.existing && !card.existing->matches.isEmpty()) return {leaveOut(), copyAnyway()};
+    if (card.hasCopies()) return {leaveOut(), copyAnyway()};
     if (card.checkingExisting) {
         CardButton start = copyAnyway();
         start.text = ui(u"Ohne Prüfung starten"_s, u"Start without check"_s);

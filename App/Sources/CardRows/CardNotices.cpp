@@ -126,8 +126,7 @@ QList<Notice> cardNotices(const CardState& card, Date now) {
 }
 
 std::optional<ExistingCopiesContent> existingCopies(const CardState& card) {
-    if (card.stage != PipelineStage::waiting || !card.existing || card.existing->matches.isEmpty())
-        return std::nullopt;
+    if (card.stage != PipelineStage::waiting || !card.hasCopies()) return std::nullopt;
     const ExistingCopies::Result& found = *card.existing;
     const ExistingCopies::Match best = *found.best();
     ExistingCopiesContent content;

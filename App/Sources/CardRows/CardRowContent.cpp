@@ -3,7 +3,6 @@
 #include "Components/CardIdentity.h"
 #include "Design/Fmt.h"
 #include "Support/ByteFormat.h"
-#include "Support/Paths.h"
 
 namespace {
 
@@ -24,7 +23,7 @@ CardRowContent cardRow(const CardRowState& state) {
                            .kind = symbolOf(CardKind::unknown),
                            .roll = card.roll(),
                            .camera = card.cameraName(),
-                           .volume = card.volume ? card.volume->name : Paths::name(card.mountPath),
+                           .volume = card.volumeName(),
                            .state = CardVisualState::of(card)};
     if (card.prepared) {
         const CardPlan& plan = card.prepared->plan;

@@ -71,13 +71,11 @@ CardItemPtr itemOf(const AutomationController& queue, const QUuid& record) {
 }  // namespace
 
 DoneRowContent doneRow(const AppModel& model, const CardRecord& record) {
-    const auto& checks = model.controller.recordChecks();
-    const auto check = checks.find(record.id);
     const auto later = model.context->history->laterBackup(record);
     const CardItemPtr item = itemOf(model.controller, record.id);
     return doneRow({.record = record,
                     .state = model.records.state(record),
-                    .check = check == checks.end() ? std::nullopt : std::optional(*check),
+                    .check = model.records.check(record.id),
                     .laterRoll = later ? std::optional(later->roll) : std::nullopt,
                     .canResume = item && model.controller.canRetry(item),
                     .message = item ? item->state().message : std::nullopt,

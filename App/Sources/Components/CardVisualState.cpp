@@ -13,7 +13,7 @@ bool hasError(const QList<Issue>& issues) {
 
 // For a record that is safe to format.
 CardVisualState safeOrLocked(const CardRecord& record) {
-    return {record.lockedAt && !record.unlockedAt ? CardVisualState::locked : CardVisualState::safe};
+    return {record.isLocked() ? CardVisualState::locked : CardVisualState::safe};
 }
 
 CardVisualState ofResult(const PipelineResult& result) {

@@ -19,6 +19,7 @@ struct CardVisualState {
     QString word() const;
     Symbol symbol() const;
     DS::Color color() const;
+    bool isSafe() const { return kind == safe || kind == locked; }  // the card may be formatted
 
     bool operator==(const CardVisualState&) const = default;
 };

@@ -3,8 +3,6 @@
 #include "Design/Fmt.h"
 #include "Support/Paths.h"
 
-using Step = DayCloser::Step;
-
 namespace {
 
 QString summary(const DayCloseState& state) {

@@ -34,7 +34,6 @@ protected:
 
 private:
     class FileLink;
-    class Line;
 
     QWidget* makeCheck();
     QWidget* makeResult();

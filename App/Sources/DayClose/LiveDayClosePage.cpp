@@ -1,7 +1,6 @@
 #include "DayClose/LiveDayClosePage.h"
 
-#include <QFileDialog>
-
+#include "Components/FolderDialog.h"
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
 #include "Model/AppModel.h"
@@ -37,10 +36,10 @@ DayVerdict verdict(const AppModel& model, const QList<CardRecord>& cards) {
 
 }  // namespace
 
-LiveDayClosePage::LiveDayClosePage(AppModel& model)
-    : model(model), redraw(new Redraw(this, [this] {
-          if (isVisible()) display(dayCloseContent(state()));
-      })) {
+LiveDayClosePage::LiveDayClosePage(AppModel& model) : model(model) {
+    auto* redraw = new Redraw(this, [this] {
+        if (isVisible()) display(dayCloseContent(state()));
+    });
     redraw->watch(model);
     DayCloser& closer = model.dayCloser;
     DayDelivery& delivery = model.dayDelivery;
@@ -78,11 +77,8 @@ DayCloseState LiveDayClosePage::state() const {
 
 void LiveDayClosePage::chooseHandoverFolder() {
     auto* dialog =
-        new QFileDialog(window(), ui(u"Wohin soll die Schnittübergabe? (z. B. Schnitt-Platte)"_s,
-                                     u"Where should the editing handover go? (e.g. the editor's drive)"_s));
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setFileMode(QFileDialog::Directory);
-    dialog->setOption(QFileDialog::ShowDirsOnly);
+        folderDialog(window(), ui(u"Wohin soll die Schnittübergabe? (z. B. Schnitt-Platte)"_s,
+                                  u"Where should the editing handover go? (e.g. the editor's drive)"_s));
     connect(dialog, &QFileDialog::fileSelected, &model.dayDelivery, &DayDelivery::handOver);
     dialog->open();
 }

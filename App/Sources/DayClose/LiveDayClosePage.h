@@ -3,7 +3,6 @@
 #include "DayClose/DayClosePage.h"
 
 class AppModel;
-class Redraw;
 
 // The day close, joined to the application.
 class LiveDayClosePage : public DayClosePage {
@@ -19,5 +18,4 @@ private:
     void chooseHandoverFolder();
 
     AppModel& model;
-    Redraw* redraw;
 };

@@ -44,7 +44,8 @@ inline constexpr Color safe = dyn(0x2FD27A, 0x12804A);
 inline constexpr Color bgField = dyn(0x0A0B0C, 0xFFFFFF);
 inline constexpr Color bgChosen = dyn(0x24272C, 0xFFFFFF);
 inline constexpr Color lineChosen = dyn(0x24272C, 0xCDD2D8);
-inline constexpr Color onAccent = dyn(0x0E0F11, 0xFFFFFF);  // the dark appearance has the lighter accent
+inline constexpr Color onAccent = dyn(0x0E0F11, 0xFFFFFF);   // the dark appearance has the lighter accent
+inline constexpr Color onPicture = dyn(0xF2F3F5, 0xF2F3F5);  // over pictures both appearances are dark
 
 // Sizes are logical pixels. Text is set in Inter, data in JetBrains Mono.
 struct Font {

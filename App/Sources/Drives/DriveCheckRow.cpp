@@ -11,10 +11,8 @@ namespace {
 
 constexpr int nameWidth = 180, statusWidth = 310;
 
-QString statusOfReading(const DriveCheck::Progress& progress, double seconds) {
+QString statusOfReading(const DriveCheck::Progress& progress, double fraction, double seconds) {
     const double speed = seconds > 1 ? double(progress.done) / seconds : 0;
-    const double fraction =
-        progress.total > 0 ? std::min(1.0, double(progress.done) / double(progress.total)) : 0;
     const QString text = u"%1 % · %2"_s.arg(int(fraction * 100)).arg(Fmt::speed(speed));
     if (speed <= 0 || progress.done >= progress.total) return text;
     const QString left = Fmt::duration(double(progress.total - progress.done) / speed);
@@ -36,7 +34,8 @@ DriveCheckRowContent driveCheckRow(const DriveChecks::Run& check, DriveChecks::C
     DriveCheckRowContent row{.id = check.id, .name = check.name, .bar = Bar::reading};
     if (progress.total > 0) row.fraction = std::min(1.0, double(progress.done) / double(progress.total));
     if (!check.result) {
-        row.status = statusOfReading(progress, std::chrono::duration<double>(now - check.started).count());
+        row.status = statusOfReading(progress, row.fraction,
+                                     std::chrono::duration<double>(now - check.started).count());
         row.color = DS::textSecondary;
         return row;
     }

@@ -1,7 +1,6 @@
 #include "Drives/LiveDrivesPage.h"
 
-#include <QFileDialog>
-
+#include "Components/FolderDialog.h"
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
 #include "DeviceTest/LiveDeviceTest.h"
@@ -11,10 +10,10 @@
 
 using namespace std::chrono_literals;
 
-LiveDrivesPage::LiveDrivesPage(AppModel& model)
-    : model(model), redraw(new Redraw(this, [this] {
-          if (isVisible()) draw();
-      })) {
+LiveDrivesPage::LiveDrivesPage(AppModel& model) : model(model) {
+    auto* redraw = new Redraw(this, [this] {
+        if (isVisible()) draw();
+    });
     redraw->watch(model);
     connect(&clock, &QTimer::timeout, this, &LiveDrivesPage::drawCheck);
     // Whoever comes back to the page begins anew. What ended while it was closed is still to be seen.
@@ -141,10 +140,7 @@ void LiveDrivesPage::checkTicked() {
 }
 
 void LiveDrivesPage::chooseFolder() {
-    auto* dialog = new QFileDialog(window(), ui(u"Ordner prüfen"_s, u"Check a folder"_s));
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setFileMode(QFileDialog::Directory);
-    dialog->setOption(QFileDialog::ShowDirsOnly);
+    auto* dialog = folderDialog(window(), ui(u"Ordner prüfen"_s, u"Check a folder"_s));
     connect(dialog, &QFileDialog::fileSelected, &model.driveChecks, &DriveChecks::checkFolder);
     dialog->open();
 }

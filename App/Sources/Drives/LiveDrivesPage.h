@@ -5,8 +5,6 @@
 #include "Drives/DrivesPage.h"
 #include "Model/AppModel.h"
 
-class Redraw;
-
 // The drives page, joined to the application. What was ticked and chosen lasts until another page is opened.
 class LiveDrivesPage : public DrivesPage {
     Q_OBJECT
@@ -42,6 +40,5 @@ private:
     AppModel& model;
     Choices choices;
     bool isOpen = false;
-    Redraw* redraw;
     QTimer clock;
 };

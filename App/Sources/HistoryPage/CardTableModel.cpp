@@ -101,7 +101,7 @@ QString CardTableModel::text(const CardRecord& card, int column) const {
 
 QVariant CardTableModel::data(const QModelIndex& index, int role) const {
     const CardRecord& record = card(index.row());
-    const bool isLocked = record.lockedAt && !record.unlockedAt;
+    const bool isLocked = record.isLocked();
     switch (role) {
         case Qt::UserRole:
             return record.id;

@@ -79,7 +79,7 @@ RecordInspectorContent recordInspector(const RecordInspectorState& state) {
                     .report = report(state),
                     .copiesFolder = copiesFolder(state),
                     .check = check(state),
-                    .canUnlock = record.lockedAt && !record.unlockedAt};
+                    .canUnlock = record.isLocked()};
     const ListedIssues listed(record.issues, 100);
     content.issues = listed.issues;
     content.moreIssues = listed.more;

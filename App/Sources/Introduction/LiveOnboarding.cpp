@@ -3,10 +3,10 @@
 #include <QEvent>
 #include <QStackedWidget>
 
-#include "Automation/DemoProduction.h"
 #include "Design/Redraw.h"
 #include "Introduction/OnboardingStep.h"
 #include "Model/AppModel.h"
+#include "Support/ScreenshotDemo.h"
 #include "Window/MainWindow.h"
 #include "Window/ScrollPage.h"
 

@@ -8,7 +8,6 @@
 #include "Design/Paint.h"
 #include "Design/Symbol.h"
 #include "Media/ClipList.h"
-#include "Support/ByteFormat.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "Design/Fmt.h"
 #include "Design/SelectableLabel.h"
 #include "Design/Spinner.h"
-#include "Model/BrowserModel.h"
+#include "Model/BrowseState.h"
 
 class PictureView : public QWidget {
 public:

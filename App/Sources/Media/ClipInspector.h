@@ -8,7 +8,6 @@
 class Button;
 class Label;
 class PictureView;
-class Spinner;
 struct BrowseState;
 
 // The selected file: a larger picture and what the camera wrote.

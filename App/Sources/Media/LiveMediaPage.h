@@ -3,8 +3,6 @@
 #include "Media/MediaPage.h"
 #include "Model/AppModel.h"
 
-class Redraw;
-
 // The media browser, joined to the application.
 class LiveMediaPage : public MediaPage {
     Q_OBJECT

@@ -12,13 +12,6 @@
 #include "Design/SymbolView.h"
 #include "Media/ValueBar.h"
 
-namespace {
-
-// Over pictures both appearances are dark.
-constexpr DS::Color ink = DS::dyn(0xF2F3F5, 0xF2F3F5);
-
-}  // namespace
-
 class PlayerButton : public QAbstractButton {
 public:
     PlayerButton(Symbol symbol, const QString& help, int side = 16) : side(side) {
@@ -40,7 +33,7 @@ protected:
         QPainter painter(this);
         const int light = isDown() ? 60 : underMouse() ? 34 : 0;
         Paint::panel(painter, rect(), {.radius = 7, .fill = QColor(255, 255, 255, light)});
-        symbol.paint(painter, QRectF(rect()).adjusted(8, 8, -8, -8), ink);
+        symbol.paint(painter, QRectF(rect()).adjusted(8, 8, -8, -8), DS::onPicture);
     }
 
 private:
@@ -52,9 +45,9 @@ PlayerBar::PlayerBar()
     : back(new PlayerButton(Symbol::stepBack, ui(u"Ein Bild zurück"_s, u"One picture back"_s))),
       play(new PlayerButton(Symbol::pause, ui(u"Anhalten"_s, u"Pause"_s), 20)),
       forward(new PlayerButton(Symbol::stepForward, ui(u"Ein Bild weiter"_s, u"One picture on"_s))),
-      position(new Label(DS::dataSmall, ink)),
+      position(new Label(DS::dataSmall, DS::onPicture)),
       place(new ValueBar(ui(u"Stelle im Clip"_s, u"Place in the clip"_s))),
-      duration(new Label(DS::dataSmall, ink.faded(0.7))),
+      duration(new Label(DS::dataSmall, DS::onPicture.faded(0.7))),
       loudness(new ValueBar(ui(u"Lautstärke"_s, u"Volume"_s))),
       effect(new QGraphicsOpacityEffect(this)),
       animation(new QPropertyAnimation(effect, "opacity", this)) {
@@ -70,7 +63,7 @@ PlayerBar::PlayerBar()
     row->addSpacing(4);
     row->addWidget(duration);
     row->addSpacing(12);
-    row->addWidget(new SymbolView(16, Symbol::volume, ink));
+    row->addWidget(new SymbolView(16, Symbol::volume, DS::onPicture));
     loudness->setFixedWidth(80);
     loudness->display(1);
     row->addWidget(loudness);

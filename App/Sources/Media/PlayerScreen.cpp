@@ -14,7 +14,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr DS::Color ink = DS::dyn(0xF2F3F5, 0xF2F3F5);
 constexpr int widestBar = 860;
 
 // Film people count pictures.
@@ -59,8 +58,8 @@ PlayerScreen::PlayerScreen()
     : bar(new PlayerBar),
       spinner(new Spinner(28)),
       texts(new QWidget),
-      message(new Label(DS::title2, ink)),
-      explanation(new Label(DS::body, ink.faded(0.75))) {
+      message(new Label(DS::title2, DS::onPicture)),
+      explanation(new Label(DS::body, DS::onPicture.faded(0.75))) {
     setFocusPolicy(Qt::StrongFocus);
     setMouseTracking(true);
     setAttribute(Qt::WA_OpaquePaintEvent);
@@ -189,7 +188,7 @@ void PlayerScreen::paintEvent(QPaintEvent* event) {
         const int side = 72;
         Symbol(Symbol::sound)
             .paint(painter, QRectF((width() - side) / 2.0, (height() - side) / 2.0, side, side),
-                   ink.faded(0.35));
+                   DS::onPicture.faded(0.35));
     }
     if (picture.isNull()) return;
     const double scale = devicePixelRatioF();

@@ -14,12 +14,8 @@ namespace {
 // Whether one record of a card covers another: the user may have had an unchanged card copied once more.
 bool covers(const CardRecord& later, const CardRecord& record) {
     if (later.id == record.id) return true;
-    if (!record.cardVolumeUUID || later.cardVolumeUUID != record.cardVolumeUUID || record.files.isEmpty())
-        return false;
-    return std::all_of(record.files.keyValueBegin(), record.files.keyValueEnd(), [&](const auto& file) {
-        const auto found = later.files.constFind(file.first);
-        return found != later.files.constEnd() && *found == file.second;
-    });
+    return record.cardVolumeUUID && later.cardVolumeUUID == record.cardVolumeUUID &&
+           !record.files.isEmpty() && includes(later.files, record.files);
 }
 
 // The newest sight of the record's card, when it may hold more than what was backed up.
@@ -82,13 +78,16 @@ std::optional<CardRecord> CardRecords::lastRecord() const {
     return last ? std::optional(*last) : std::nullopt;
 }
 
+std::optional<BackupCheck> CardRecords::check(const QUuid& record) const {
+    const auto& checks = controller.recordChecks();
+    const auto found = checks.find(record);
+    return found == checks.end() ? std::nullopt : std::optional(*found);
+}
+
 CardVisualState CardRecords::state(const CardRecord& record) const {
     if (controller.context()->history->laterBackup(record)) return {CardVisualState::known};
-    const auto& checks = controller.recordChecks();
-    const auto check = checks.find(record.id);
-    const auto state =
-        CardVisualState::of(record, check == checks.end() ? std::nullopt : std::optional(*check));
-    if (state.kind != CardVisualState::safe && state.kind != CardVisualState::locked) return state;
+    const auto state = CardVisualState::of(record, check(record.id));
+    if (!state.isSafe()) return state;
     const auto card = cameBackWithMore(controller.items(), record);
     if (!card) return state;
     // Nobody is going to copy the rest.

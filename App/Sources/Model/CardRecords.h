@@ -16,6 +16,8 @@ public:
     static QString today();                        // the shooting day
     std::optional<CardRecord> lastRecord() const;  // the newest of the active project
     CardVisualState state(const CardRecord& record) const;
+    // Whether its copies are still there, once somebody has looked.
+    std::optional<BackupCheck> check(const QUuid& record) const;
 
     void acknowledge(const QUuid& record, const QUuid& issue);
     void saveClipNotes(const QUuid& record, const QMap<QString, ClipNote>& notes);  // those that changed

@@ -12,12 +12,8 @@
 
 namespace {
 
-struct Handover {
-    QString text;
-    std::optional<QString> folder;
-};
-
-Handover makeHandover(EditHandover::Day day, const QList<VolumeInfo>& volumes, const QString& target) {
+// Gives how it went, for people.
+QString makeHandover(EditHandover::Day day, const QList<VolumeInfo>& volumes, const QString& target) {
     try {
         day.reports = LocalReports::cardReports(day.project.name, day.day);
         const EditHandover::Result made = EditHandover::make(day, volumes, target);
@@ -26,9 +22,9 @@ Handover makeHandover(EditHandover::Day day, const QList<VolumeInfo>& volumes, c
         if (made.missingProxies > 0)
             text += ui(u" · %1 Proxys fehlen noch"_s, u" · %1 proxies still missing"_s, made.missingProxies);
         Desktop::show({made.folder});
-        return {text, made.folder};
+        return text;
     } catch (const std::exception& error) {
-        return {errorDescription(error), std::nullopt};
+        return errorDescription(error);
     }
 }
 
@@ -98,9 +94,9 @@ void DayDelivery::handOver(const QString& folder) {
     inBackground(
         this,
         [handover, volumes = drives.volumes(), folder] { return makeHandover(handover, volumes, folder); },
-        [this, counted = work.begin()](const Handover& made) {
+        [this, counted = work.begin()](const QString& log) {
             isHandingOver_ = false;
-            handoverLog_ = made.text;
+            handoverLog_ = log;
             emit changed();
         });
 }

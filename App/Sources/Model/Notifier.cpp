@@ -48,9 +48,9 @@ void Notifier::detected(const CardState& card) {
 void Notifier::finished(const CardState& card) {
     if (!card.result) return;
     const CardRecord& record = card.result->record;
-    const auto state = CardVisualState::of(card).kind;
-    const bool isSafe = state == CardVisualState::safe || state == CardVisualState::locked;
-    const bool isBackedUp = isSafe || state == CardVisualState::warning;
+    const CardVisualState state = CardVisualState::of(card);
+    const bool isSafe = state.isSafe();
+    const bool isBackedUp = isSafe || state.kind == CardVisualState::warning;
     const Message message = isSafe ? safe(*card.result) : isBackedUp ? withNotices(record) : notSafe(card);
     post(message.title, message.body, !isBackedUp);
     if (push) push(message.kind, message.title, message.body, u"card-"_s + record.roll);

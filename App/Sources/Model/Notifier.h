@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Account/AccountClient.h"
 #include "Automation/CardItem.h"
 
 class AppSettings;
@@ -12,7 +13,7 @@ public:
 
     // Sends the same to the phones, once somebody can. `tag` names the card: a newer message replaces the
     // last.
-    enum class Push { cardSafe, copyFailed, driveFull, needsAttention };
+    using Push = AccountClient::PushKind;
     std::function<void(Push kind, const QString& title, const QString& body, const QString& tag)> push;
 
     void detected(const CardState& card);

@@ -46,20 +46,6 @@ auto answerOf(Work work) {
     return answer;
 }
 
-AccountClient::PushKind kindOf(Notifier::Push kind) {
-    switch (kind) {
-        case Notifier::Push::cardSafe:
-            return AccountClient::PushKind::cardSafe;
-        case Notifier::Push::copyFailed:
-            return AccountClient::PushKind::copyFailed;
-        case Notifier::Push::driveFull:
-            return AccountClient::PushKind::driveFull;
-        case Notifier::Push::needsAttention:
-            break;
-    }
-    return AccountClient::PushKind::needsAttention;
-}
-
 QString asAddress(const QString& text) {
     return text.trimmed().toLower();
 }
@@ -250,13 +236,13 @@ void WebAccount::push(Notifier::Push kind, const QString& title, const QString& 
                           Preferences::boolean(u"remote.push"_s).value_or(true);
     if (!isWanted || !isLinked()) return;
     const auto now = std::chrono::steady_clock::now();
-    const QString key = rawValue(kindOf(kind)) + u'|' + tag + u'|' + title;
+    const QString key = rawValue(kind) + u'|' + tag + u'|' + title;
     if (const auto last = pushed.constFind(key); last != pushed.constEnd() && now - *last < pushInterval)
         return;
     pushed[key] = now;  // a message that did not arrive is not repeated either
     pushQueue.async([client = client, kind, title, body, tag, at = currentDate()] {
         try {
-            client->notify(kindOf(kind), title, body, tag, at);
+            client->notify(kind, title, body, tag, at);
         } catch (const std::exception&) {
             // The window says the same.
         }

@@ -2,7 +2,6 @@
 
 #include "Components/KnownBackupNote.h"
 #include "Components/ListedIssues.h"
-#include "Support/Paths.h"
 
 namespace {
 
@@ -43,8 +42,7 @@ qint64 newClips(const CardPlan& plan) {
 }
 
 QString startLabel(const CardState& card) {
-    if (card.knownBackup() || (card.existing && !card.existing->matches.isEmpty()))
-        return RL(u"Trotzdem kopieren"_s, u"Copy anyway"_s);
+    if (card.knownBackup() || card.hasCopies()) return RL(u"Trotzdem kopieren"_s, u"Copy anyway"_s);
     if (card.checkingExisting) return RL(u"Ohne Prüfung starten"_s, u"Start without check"_s);
     return RL(u"Jetzt starten"_s, u"Start now"_s);
 }
@@ -187,7 +185,7 @@ std::optional<RemotePhase> PhoneCards::phaseOf(const CardState& card) {
 
 RemoteCard PhoneCards::waiting(const CardState& card, const QString& id) {
     RemoteCard phone{.id = id,
-                     .volumeName = card.volume ? card.volume->name : Paths::name(card.mountPath),
+                     .volumeName = card.volumeName(),
                      .sizeBytes = card.volume ? qint64(card.volume->capacity) : 0,
                      .statusText = CardVisualState::of(card).word()};
     if (card.prepared) describePlan(card, phone);
@@ -209,8 +207,8 @@ RemoteJob PhoneCards::job(const CardState& card, const QString& id, RemotePhase 
                   .countdownSeconds = card.countdown};
     if (card.prepared || card.result) job.roll = card.roll();
     if (standing) {
-        job.safeToFormat = standing->isSafe();
-        job.locked = standing->record.lockedAt && !standing->record.unlockedAt;
+        job.safeToFormat = standing->state.isSafe();
+        job.locked = standing->record.isLocked();
         job.hasReport = card.result && !standing->record.reportFiles.isEmpty();
     }
     describeProgress(card, job);

@@ -22,10 +22,6 @@ struct Standing {
     CardRecord record;
     CardVisualState state;
     QStringList reasons;  // why the card must not be formatted
-
-    bool isSafe() const {
-        return state.kind == CardVisualState::safe || state.kind == CardVisualState::locked;
-    }
 };
 // Without a standing the card is not in the history, and nothing speaks for its safety. `now` is when it was
 // first seen at its end.

@@ -1,7 +1,6 @@
 #include "Phones/PhoneCommands.h"
 
 #include "Phones/PhoneCards.h"
-#include "Support/Paths.h"
 #include "Support/Text.h"
 
 namespace {
@@ -45,8 +44,7 @@ void expectStart(const CardState& card) {
 }
 
 bool needsConsent(const CardState& card) {
-    return card.knownBackup() || card.checkingExisting ||
-           (card.existing && !card.existing->matches.isEmpty());
+    return card.knownBackup() || card.checkingExisting || card.hasCopies();
 }
 
 }  // namespace
@@ -126,9 +124,7 @@ QList<RemoteBrowseRoot> PhoneCommands::browseRoots(const PhoneParts& app) {
     for (const CardItemPtr& item : queue) {
         const CardState& card = item->state();
         if (card.isFinished() || !app.controller.isThere(item)) continue;
-        const QString name = card.prepared || card.result ? card.roll()
-                             : card.volume                ? card.volume->name
-                                                          : Paths::name(card.mountPath);
+        const QString name = card.prepared || card.result ? card.roll() : card.volumeName();
         roots << RemoteBrowseRoot{u"card-"_s + PhoneCards::idOf(card, queue), name,
                                   RemoteBrowseRoot::Kind::card, card.mountPath};
     }

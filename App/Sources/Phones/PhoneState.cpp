@@ -128,20 +128,18 @@ QList<RemoteTarget> PhoneState::targetsNow() const {
 PhoneState::Standings PhoneState::standingsNow() const {
     Standings result;
     const History& history = *app.controller.context()->history;
-    const auto& checks = app.controller.recordChecks();
     for (const CardItemPtr& item : app.controller.items()) {
         const auto id = recordOf(item->state(), app.controller.items());
         const auto record = id ? history.record(*id) : std::nullopt;
         if (!record) continue;
         PhoneCards::Standing standing{*record, app.records.state(*record), {}};
-        if (!standing.isSafe()) {
+        if (!standing.state.isSafe()) {
             if (!item->state().result) continue;
-            const auto check = checks.find(*id);
             const auto later = history.laterBackup(*record);
             standing.reasons =
                 reasons(doneRow({.record = *record,
                                  .state = standing.state,
-                                 .check = check == checks.end() ? std::nullopt : std::optional(*check),
+                                 .check = app.records.check(*id),
                                  .laterRoll = later ? std::optional(later->roll) : std::nullopt}));
         }
         result[item->id()] = standing;

@@ -142,19 +142,17 @@ void RemoteController::applyRelay() {
     relay->start();
 }
 
+RemoteRouter::Options RemoteController::options() const {
+    return {.allowControl = allowControl(), .allowBrowse = allowBrowse()};
+}
+
 std::shared_ptr<RemoteRouter> RemoteController::makeRouter(const QString& token) const {
-    const RemoteRouter::Options options{.allowControl = allowControl(), .allowBrowse = allowBrowse()};
-    return std::make_shared<RemoteRouter>(backend, RemoteAuth{token}, options);
+    return std::make_shared<RemoteRouter>(backend, RemoteAuth{token}, options());
 }
 
 void RemoteController::updateOptions() {
-    for (const auto& router : {serverRouter, relayRouter}) {
-        if (!router) continue;
-        RemoteRouter::Options options = router->options();
-        options.allowControl = allowControl();
-        options.allowBrowse = allowBrowse();
-        router->setOptions(options);
-    }
+    for (const auto& router : {serverRouter, relayRouter})
+        if (router) router->setOptions(options());
     emit changed();
 }
 

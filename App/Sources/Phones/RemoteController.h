@@ -50,6 +50,7 @@ private:
     void applyServer();
     void applyRelay();
     void updateOptions();
+    RemoteRouter::Options options() const;
     std::shared_ptr<RemoteRouter> makeRouter(const QString& token) const;
 
     const std::shared_ptr<RemoteBackend> backend;

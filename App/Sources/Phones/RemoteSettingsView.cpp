@@ -4,7 +4,6 @@
 #include <QTimer>
 
 #include "Components/FormSection.h"
-#include "Components/SectionLabel.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"

@@ -8,6 +8,7 @@
 #include "Design/Label.h"
 #include "Design/SymbolView.h"
 #include "Design/TextField.h"
+#include "Projects/ProjectProblems.h"
 #include "Projects/TemplateField.h"
 #include "Support/Text.h"
 
@@ -172,10 +173,7 @@ void FoldersSection::addExpert() {
     addWidget(expertTitle);
     expert = new QWidget;
     makeColumn(expert, 14);
-    addTemplate(u"Video"_s, &FolderTemplates::video, true);
-    addTemplate(ui(u"Ton"_s, u"Sound"_s), &FolderTemplates::audio, true);
-    addTemplate(ui(u"Foto"_s, u"Photo"_s), &FolderTemplates::photo, true);
-    addTemplate(ui(u"Berichte"_s, u"Reports"_s), &FolderTemplates::reports, false);
+    for (const auto& [name, folders, needsRoll] : namedTemplates()) addTemplate(name, folders, needsRoll);
     addWidget(expert);
     showExpert(false);
 }

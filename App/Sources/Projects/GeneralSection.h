@@ -3,7 +3,6 @@
 #include "Projects/EditorSection.h"
 #include "Projects/ValuePicker.h"
 
-class Button;
 class Label;
 class TextField;
 

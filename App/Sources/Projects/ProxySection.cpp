@@ -14,7 +14,7 @@ ProxySection::ProxySection()
           ui(u"Nach jeder geprüften Karte Proxys erstellen"_s, u"Make proxies after every verified card"_s))),
       lut(new Label(DS::body, DS::textSecondary, Label::Fit::shortened)),
       removeLUT(new Button(ui(u"Entfernen"_s, u"Remove"_s))),
-      size(new ValuePicker<QString>),
+      size(new ValuePicker<ProxyMaker::Size>),
       place(new ValuePicker<bool>) {
     connect(isOn, &QCheckBox::clicked, this,
             [this](bool on) { emit edited([on](Project& project) { project.proxyEnabled = on; }); });
@@ -37,9 +37,10 @@ ProxySection::ProxySection()
             [this] { emit edited([](Project& project) { project.proxyLUTPath.reset(); }); });
     details += addField(u"LUT"_s, lutRow);
 
-    size->offer({{u"1920x1080"_s, u"1920 × 1080 (HEVC)"_s}, {u"1280x720"_s, u"1280 × 720 (H.264)"_s}});
-    size->onChosen = [this](const QString& chosen) {
-        emit edited([chosen](Project& project) { project.proxySizeRaw = chosen; });
+    size->offer({{ProxyMaker::Size::hd, u"1920 × 1080 (HEVC)"_s},
+                 {ProxyMaker::Size::hd720, u"1280 × 720 (H.264)"_s}});
+    size->onChosen = [this](ProxyMaker::Size chosen) {
+        emit edited([chosen](Project& project) { project.proxySizeRaw = rawValue(chosen); });
     };
     details += addField(ui(u"Größe"_s, u"Size"_s), size);
 
@@ -67,7 +68,8 @@ void ProxySection::display(const ProjectEditorState& state) {
     for (QWidget* detail : std::as_const(details)) detail->setVisible(on);
     lut->display(project.proxyLUTPath ? Paths::name(*project.proxyLUTPath) : ui(u"keine"_s, u"none"_s));
     removeLUT->setVisible(project.proxyLUTPath.has_value());
-    size->display(project.proxySizeRaw == u"1280x720"_s ? u"1280x720"_s : u"1920x1080"_s);
+    size->display(fromRawValue<ProxyMaker::Size>(project.proxySizeRaw.value_or(QString()))
+                      .value_or(ProxyMaker::Size::hd));
     place->display(project.proxyOnDrive.value_or(false));
 }
 

@@ -2,6 +2,7 @@
 
 #include "Projects/EditorSection.h"
 #include "Projects/ValuePicker.h"
+#include "Proxies/ProxyMaker.h"
 
 class Button;
 class Label;
@@ -21,6 +22,6 @@ private:
     QList<QWidget*> details;  // only shown while it is on
     Label* lut;
     Button* removeLUT;
-    ValuePicker<QString>* size;
+    ValuePicker<ProxyMaker::Size>* size;
     ValuePicker<bool>* place;
 };

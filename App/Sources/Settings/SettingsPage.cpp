@@ -40,8 +40,8 @@ Switch* SettingsPage::addSwitch(const QString& name, const Setting<bool>& settin
     return control;
 }
 
-Stepper* SettingsPage::addStepper(int least, int most, const Setting<qint64>& setting,
-                                  const std::function<QString()>& name) {
+void SettingsPage::addStepper(int least, int most, const Setting<qint64>& setting,
+                              const std::function<QString()>& name) {
     auto* stepper = new Stepper(least, most);
     auto* label = new Label(name());
     section->addRow(label, stepper);
@@ -51,19 +51,17 @@ Stepper* SettingsPage::addStepper(int least, int most, const Setting<qint64>& se
         stepper->setAccessibleName(name());
         stepper->display(int(setting.read()));
     });
-    return stepper;
 }
 
-QLineEdit* SettingsPage::addField(const QString& name, const Setting<QString>& setting) {
+void SettingsPage::addField(const QString& name, const Setting<QString>& setting) {
     auto* field = new TextField;
     field->setFixedWidth(220);
     section->addRow(name, field);
     connect(field, &QLineEdit::textEdited, this, [setting](const QString& text) { setting.store(text); });
     follow([field, setting] { field->display(setting.read()); });
-    return field;
 }
 
-QList<std::pair<ReportLanguage, QString>> SettingsPage::languages() {
+QList<ValuePicker<ReportLanguage>::Choice> SettingsPage::languages() {
     return {{ReportLanguage::de, u"Deutsch"_s}, {ReportLanguage::en, u"English"_s}};
 }
 
@@ -73,9 +71,8 @@ void SettingsPage::addFact(const QString& name, const QString& value) {
     section->addRow(name, label);
 }
 
-Button* SettingsPage::addButton(const QString& text, const std::function<void()>& action) {
+void SettingsPage::addButton(const QString& text, const std::function<void()>& action) {
     auto* button = new Button(text);
     connect(button, &QPushButton::clicked, this, action);
     section->addButton(button);
-    return button;
 }

@@ -1,16 +1,12 @@
 #pragma once
 
-#include <QComboBox>
-
 #include "Components/FormSection.h"
 #include "Design/Fmt.h"
+#include "Projects/ValuePicker.h"
 #include "Settings/Setting.h"
 #include "Window/ScrollPage.h"
 
-class Button;
-class QLineEdit;
 class Redraw;
-class Stepper;
 class Switch;
 
 // A page of the settings window. Each row shows what is stored, also after somebody else has changed it, and
@@ -27,15 +23,15 @@ protected:
 
     Switch* addSwitch(const QString& name, const Setting<bool>& setting);
     // The name tells the value.
-    Stepper* addStepper(int least, int most, const Setting<qint64>& setting,
-                        const std::function<QString()>& name);
-    QLineEdit* addField(const QString& name, const Setting<QString>& setting);
+    void addStepper(int least, int most, const Setting<qint64>& setting,
+                    const std::function<QString()>& name);
+    void addField(const QString& name, const Setting<QString>& setting);
     template <class Value>
-    QComboBox* addChoice(const QString& name, const QList<std::pair<Value, QString>>& choices,
+    QComboBox* addChoice(const QString& name, const QList<typename ValuePicker<Value>::Choice>& choices,
                          const Setting<Value>& setting);
-    static QList<std::pair<ReportLanguage, QString>> languages();  // the same words in both
+    static QList<ValuePicker<ReportLanguage>::Choice> languages();  // the same words in both
     void addFact(const QString& name, const QString& value);
-    Button* addButton(const QString& text, const std::function<void()>& action);
+    void addButton(const QString& text, const std::function<void()>& action);
 
     // Calls it now, and whenever the model has changed.
     void follow(const std::function<void()>& draw);
@@ -47,18 +43,14 @@ private:
 };
 
 template <class Value>
-QComboBox* SettingsPage::addChoice(const QString& name, const QList<std::pair<Value, QString>>& choices,
+QComboBox* SettingsPage::addChoice(const QString& name,
+                                   const QList<typename ValuePicker<Value>::Choice>& choices,
                                    const Setting<Value>& setting) {
-    auto* box = new QComboBox;
-    for (const auto& [value, title] : choices) box->addItem(title);
+    auto* box = new ValuePicker<Value>;
+    box->offer(choices);
+    box->onChosen = setting.store;
     box->setMinimumWidth(120);
     section->addRow(name, box);
-    connect(box, &QComboBox::activated, this,
-            [choices, setting](int index) { setting.store(choices[index].first); });
-    follow([box, choices, setting] {
-        const Value stored = setting.read();
-        for (int index = 0; index < choices.size(); ++index)
-            if (choices[index].first == stored) box->setCurrentIndex(index);
-    });
+    follow([box, setting] { box->display(setting.read()); });
     return box;
 }

@@ -1,9 +1,9 @@
 #include "Shell/Shell.h"
 
 #include <QApplication>
-#include <QFileDialog>
 #include <QTimer>
 
+#include "Components/FolderDialog.h"
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
 #include "Files/SaveProblems.h"
@@ -166,12 +166,9 @@ void Shell::obey(MenuCommand command) {
 }
 
 void Shell::chooseCard() {
-    auto* dialog = new QFileDialog(window.get(),
-                                   ui(u"Karte oder Ordner wählen, der wie eine Karte kopiert werden soll."_s,
+    auto* dialog =
+        folderDialog(window.get(), ui(u"Karte oder Ordner wählen, der wie eine Karte kopiert werden soll."_s,
                                       u"Choose a card or folder to copy like a card."_s));
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setFileMode(QFileDialog::Directory);
-    dialog->setOption(QFileDialog::ShowDirsOnly);
     connect(dialog, &QFileDialog::fileSelected, &model.controller, &AutomationController::addManually);
     dialog->open();
 }

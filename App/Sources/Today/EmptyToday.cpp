@@ -16,22 +16,19 @@ EmptyTodayContent emptyToday(const std::optional<Project>& project) {
                u"Insert a card. Vasterline does the rest."_s)};
 }
 
-EmptyToday::EmptyToday()
-    : text(new Label(DS::title2)), create(new Button(Button::Kind::prominent)), open(new Button) {
+EmptyToday::EmptyToday() : text(new Label(DS::title2)), button(new Button) {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 60, 0, 60);
     column->setSpacing(16);
     column->addWidget(new SymbolView(64, Symbol::card, DS::textTertiary), 0, Qt::AlignHCenter);
     column->addWidget(text, 0, Qt::AlignHCenter);
-    for (Button* button : {create, open}) {
-        column->addWidget(button, 0, Qt::AlignHCenter);
-        connect(button, &QPushButton::clicked, this, &EmptyToday::projectsRequested);
-    }
+    column->addWidget(button, 0, Qt::AlignHCenter);
+    connect(button, &QPushButton::clicked, this, &EmptyToday::projectsRequested);
 }
 
 void EmptyToday::display(const EmptyTodayContent& content) {
     text->display(content.text);
-    for (Button* button : {create, open}) button->display(content.button);
-    create->setVisible(content.needsProject);
-    open->setVisible(!content.needsProject && !content.button.isEmpty());
+    button->setKind(content.needsProject ? Button::Kind::prominent : Button::Kind::plain);
+    button->display(content.button);
+    button->setVisible(!content.button.isEmpty());
 }

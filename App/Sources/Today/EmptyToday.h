@@ -27,6 +27,5 @@ signals:
 
 private:
     Label* text;
-    Button* create;
-    Button* open;
+    Button* button;
 };

@@ -4,13 +4,14 @@
 
 #include "Files/RawIO.h"
 #include "Scan/FileScanner.h"
+#include "Support/Paths.h"
 
 bool SafePath::isHidden(const QString& name) {
     return FileScanner::isSystemName(name) || name == ".DocumentRevisions-V100"_L1;
 }
 
 QString SafePath::Place::path() const {
-    return relative.isEmpty() ? root : (root.endsWith(u'/') ? root : root + u'/') + relative;
+    return Paths::child(root, relative);
 }
 
 std::optional<SafePath::Place> SafePath::resolve(const QString& root, const QString& relative) {

@@ -26,8 +26,12 @@ QString CardState::cameraName() const {
     return result ? result->record.cameraName : prepared ? prepared->plan.cameraName : QString();
 }
 
+QString CardState::volumeName() const {
+    return volume ? volume->name : Paths::name(mountPath);
+}
+
 QString CardState::logName() const {
-    const QString card = u'(' + (volume ? volume->name : Paths::name(mountPath)) + u')';
+    const QString card = u'(' + volumeName() + u')';
     return prepared || result ? roll() + u' ' + card : card;
 }
 
@@ -44,7 +48,7 @@ bool CardState::readyToStart() const {
     // A card whose backup is still complete needs no other one.
     if (!allowDuplicate && prepared->plan.unchangedSafeRecord() && !(backup && backup->dataMissing()))
         return false;
-    if (existing && !existing->matches.isEmpty() && !allowDuplicate) return false;
+    if (hasCopies() && !allowDuplicate) return false;
     return !prepared->plan.existingRoll || overrides.existingFolder || overrides.folderName;
 }
 

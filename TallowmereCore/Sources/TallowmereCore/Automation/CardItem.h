@@ -36,6 +36,7 @@ struct CardState {
 
     QString roll() const;        // "–" while it is not known
     QString cameraName() const;  // empty while it is not known
+    QString volumeName() const;  // else that of its folder
     QString logName() const;     // "A001 (CARD_1)"
     bool isRunning() const;
     bool isFinished() const;
@@ -53,6 +54,8 @@ struct CardState {
     std::optional<CardRecord> knownBackup() const;
     // The same, once its copies were found to be still there.
     std::optional<CardRecord> alreadySafe() const;
+    // Copies of it were found on the drives.
+    bool hasCopies() const { return existing && !existing->matches.isEmpty(); }
 };
 
 // One card in the queue. It lives on the main thread; only the queue changes it (and the demo, and the device

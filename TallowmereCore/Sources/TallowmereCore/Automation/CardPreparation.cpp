@@ -27,10 +27,6 @@ QString recognized(const CardState& state) {
            history + codes.join(QString());
 }
 
-bool hasCopies(const CardState& state) {
-    return state.existing && !state.existing->matches.isEmpty();
-}
-
 }  // namespace
 
 CardPreparation::CardPreparation(CardBoard& board, Countdowns& countdowns, CopyScheduler& scheduler,
@@ -237,7 +233,7 @@ void CardPreparation::finishSearch(const CardItemPtr& card, const ExistingCopies
     endSearch(card);
     board.change(card, [&](CardState& state) { state.existing = result; });
     if (card->state().stage != PipelineStage::waiting || card->state().queued) return;
-    if (hasCopies(card->state()) && !card->state().allowDuplicate)
+    if (card->state().hasCopies() && !card->state().allowDuplicate)
         board.change(card, [](CardState& state) { state.countdownStopped = true; });
     else
         decide(card);
@@ -262,7 +258,7 @@ void CardPreparation::start(const CardItemPtr& card) {
         state.queued)
         return;
     const bool isLost = isBlockedByDataLoss();
-    if (isLost || (!state.allowDuplicate && (hasCopies(state) || state.checkingExisting))) {
+    if (isLost || (!state.allowDuplicate && (state.hasCopies() || state.checkingExisting))) {
         board.change(card, [&](CardState& state) {
             state.countdownStopped = true;
             if (isLost) state.message = dataLossNote();

@@ -46,13 +46,9 @@ bool isPackage(const QString& name) {
     return extensions.contains(QFileInfo(name).suffix().toLower());
 }
 
-QString childPath(const QString& folder, const QString& path) {
-    return path.isEmpty() || folder.endsWith(u'/') ? folder + path : folder + u'/' + path;
-}
-
 BrowseEntry browseEntry(const QString& folder, const FolderEntry& found) {
     BrowseEntry entry;
-    entry.path = childPath(folder, found.path);
+    entry.path = Paths::child(folder, found.path);
     entry.name = found.name;
     // A pipe or a device is no clip, whatever its name: a player would wait for it for ever.
     if (found.kind != FolderEntry::Kind::other)
@@ -96,7 +92,7 @@ BrowseListing MediaBrowser::media(const QString& root, qsizetype limit, const On
     try {
         walkFolder(root, [&](const FolderEntry& found) {
             if (onEntry) onEntry();
-            const QString path = childPath(root, found.path);
+            const QString path = Paths::child(root, found.path);
             const bool isApart = apart && Paths::liesIn(found.path, *apart);
             if (found.kind == FolderEntry::Kind::unreadable) {
                 (isApart ? unreadableApart : listing.unreadable) << path;

@@ -44,8 +44,7 @@ HeldFolder HeldFolder::makeOn(const QString& volume, const QString& path) {
 }
 
 QString HeldFolder::fullPath(const QString& relativePath) const {
-    if (relativePath.isEmpty()) return path_;
-    return path_.endsWith(u'/') ? path_ + relativePath : path_ + u'/' + relativePath;
+    return Paths::child(path_, relativePath);
 }
 
 template <class Work>

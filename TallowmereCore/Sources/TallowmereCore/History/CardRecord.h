@@ -100,6 +100,7 @@ struct CardRecord {
     std::optional<LText> noReportReason() const;
     // The offload never got going.
     bool isUnfinishedCopy() const;
+    bool isLocked() const { return lockedAt && !unlockedAt; }
     QList<VerifiedCopy> allCopies() const;  // also those that no longer count
     // Issues that forbid formatting whatever their severity, acknowledged or not.
     static const QSet<QString>& blockingCodes();

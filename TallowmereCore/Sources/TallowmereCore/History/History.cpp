@@ -7,18 +7,6 @@
 
 namespace {
 
-using Sizes = QMap<QString, quint64>;
-
-// Whether `all` holds every file of `some` with the same size.
-template <class Map>
-bool includes(const Map& all, const Sizes& some) {
-    for (auto file = some.begin(); file != some.end(); ++file) {
-        const auto found = all.constFind(file.key());
-        if (found == all.constEnd() || found.value() != file.value()) return false;
-    }
-    return true;
-}
-
 CardRecord* find(HistoryData& data, const QUuid& id) {
     const auto place = std::find_if(data.cards.begin(), data.cards.end(),
                                     [&](const CardRecord& card) { return card.id == id; });

@@ -8,6 +8,16 @@
 #include "History/HistoryFile.h"
 #include "Scan/ScanResult.h"
 
+// Whether `all` holds every file of `some` with the same size.
+template <class Map>
+bool includes(const Map& all, const QMap<QString, quint64>& some) {
+    for (auto file = some.begin(); file != some.end(); ++file) {
+        const auto found = all.constFind(file.key());
+        if (found == all.constEnd() || found.value() != file.value()) return false;
+    }
+    return true;
+}
+
 // The memory of every card: the one owner of history.json. Any thread may call it. Reads give copies of the
 // state in memory and never wait for the disk; every change is written by the StoreSaver.
 //

@@ -98,8 +98,7 @@ QList<LText> conditions(const CardRecord& record, const std::optional<VolumeInfo
     require(!isSameCard || !cardScan || Fingerprint::compute(*cardScan, uuid) == record.fingerprint,
             text("Karte hat sich seit der Kopie verändert (Fingerabdruck)",
                  "card changed since the copy (fingerprint)"));
-    require(!record.lockedAt || record.unlockedAt,
-            text("Karte ist schon gesperrt", "card is already locked"));
+    require(!record.isLocked(), text("Karte ist schon gesperrt", "card is already locked"));
     return reasons;
 }
 

@@ -17,16 +17,6 @@ namespace {
 
 using CopyCheck = DayCloseResult::CopyCheck;
 
-// Of a list of mounted volumes, the one that a path belongs to.
-std::optional<VolumeInfo> volumeHolding(const QString& path, const QList<VolumeInfo>& volumes) {
-    std::optional<VolumeInfo> holder;
-    for (const VolumeInfo& volume : volumes)
-        if (Paths::liesIn(path, volume.mountPath) &&
-            (!holder || volume.mountPath.size() > holder->mountPath.size()))
-            holder = volume;
-    return holder;
-}
-
 // Without its drive, a path below /media lies on the system's disk.
 bool isDriveOf(const VolumeInfo& holder, const VerifiedCopy& copy) {
     return Mounts::isExternal(holder.mountPath) == Mounts::isExternal(copy.rollPath);
@@ -44,7 +34,7 @@ bool isConnected(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
         return std::any_of(volumes.begin(), volumes.end(), [&](const VolumeInfo& volume) {
             return volume.uuid == copy.volumeUUID && isStillMounted(volume);
         });
-    const auto holder = volumeHolding(copy.rollPath, volumes);
+    const auto holder = DayClose::volumeHolding(copy.rollPath, volumes);
     return holder && isDriveOf(*holder, copy) && isStillMounted(*holder);
 }
 
@@ -254,6 +244,15 @@ DayCloseResult DayClose::check(const QList<CardRecord>& records, const QList<Vol
                                const std::function<void(const QString&)>& progress,
                                std::chrono::duration<double> patience) {
     return Check(records, volumes, cancel, quickSince, progress, patience).run();
+}
+
+std::optional<VolumeInfo> DayClose::volumeHolding(const QString& path, const QList<VolumeInfo>& volumes) {
+    std::optional<VolumeInfo> holder;
+    for (const VolumeInfo& volume : volumes)
+        if (Paths::liesIn(path, volume.mountPath) &&
+            (!holder || volume.mountPath.size() > holder->mountPath.size()))
+            holder = volume;
+    return holder;
 }
 
 std::optional<QString> DayClose::locate(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {

@@ -30,6 +30,11 @@ inline QString sibling(const QString& path, const QString& name) {
     return path.left(path.lastIndexOf(u'/') + 1) + name;
 }
 
+// What lies at a relative path in a folder; the folder itself for an empty one.
+inline QString child(const QString& folder, const QString& path) {
+    return path.isEmpty() || folder.endsWith(u'/') ? folder + path : folder + u'/' + path;
+}
+
 // The beginning of a name that fits into so many bytes, as file systems count them. Never half a character.
 QString shortened(QString name, qsizetype bytes);
 

@@ -1,28 +1,15 @@
 #include "Workflow/DayPapers.h"
 
+#include "Reports/DayClose.h"
 #include "Reports/ReportHTML.h"
 #include "Reports/ReportWriter.h"
 #include "Support/Paths.h"
 #include "Workflow/CopySearch.h"
 
-namespace {
-
-// Of a list of mounted volumes, the one that holds a folder.
-const VolumeInfo* holding(const QString& folder, const QList<VolumeInfo>& volumes) {
-    const VolumeInfo* holder = nullptr;
-    for (const VolumeInfo& volume : volumes)
-        if (Paths::liesIn(folder, volume.mountPath) &&
-            (!holder || volume.mountPath.size() > holder->mountPath.size()))
-            holder = &volume;
-    return holder;
-}
-
-}  // namespace
-
 QString DayPapers::folderFor(const QString& rollFolder, const QString& driveRoot, ReportLanguage language) {
     const QString day = Paths::parent(Paths::parent(rollFolder));
     const QString folder = Paths::liesIn(day, driveRoot) ? day : driveRoot;
-    return (folder.endsWith(u'/') ? folder : folder + u'/') + FolderTemplates::reportFolderName(language);
+    return Paths::child(folder, FolderTemplates::reportFolderName(language));
 }
 
 DayPapers::Result DayPapers::write(const DayReport& report, const QList<CardRecord>& cards,
@@ -36,7 +23,7 @@ DayPapers::Result DayPapers::write(const DayReport& report, const QList<CardReco
             for (const VolumeInfo& volume : volumes)
                 if (volume.uuid && volume.uuid == copy.volumeUUID) drives[volume.mountPath] = volume.name;
             const auto roll = search.locate(copy);
-            const VolumeInfo* drive = roll ? holding(*roll, volumes) : nullptr;
+            const auto drive = roll ? DayClose::volumeHolding(*roll, volumes) : std::nullopt;
             if (!drive) continue;
             const QString folder = folderFor(*roll, drive->mountPath, report.language);
             if (!folders.contains(folder)) folders << folder;
@@ -45,7 +32,7 @@ DayPapers::Result DayPapers::write(const DayReport& report, const QList<CardReco
     const WrittenReport written = ReportWriter::writeDay(report, folders, pdf);
     Result result;
     for (const QString& file : written.files) {
-        const VolumeInfo* drive = holding(file, volumes);
+        const auto drive = DayClose::volumeHolding(file, volumes);
         result.files << File{file,
                              drive && !drive->isRootFileSystem ? std::optional(drive->name) : std::nullopt};
     }
