@@ -62,8 +62,10 @@ TEST_F(LiveFormatDriveSheetTests, ErasesADriveAndCloses) {
     NEEDS_DISKS();
     const TestDrive drive({.name = "OLD"});
     const QString disk = drive.disk().section('/', -1);
-    QList<DiskInfo> real = Disks::current()->on(disk);
-    real << *Disks::current()->describe(disk);
+    // Each is asked by itself: the list of all disks knows a new volume only a moment later.
+    const auto system = Disks::current();
+    QList<DiskInfo> real{*system->describe(disk)};
+    for (const DiskInfo& part : system->on(disk)) real << *system->describe(part.name);
     FakeDisks disks;
     for (const DiskInfo& info : std::as_const(real)) disks.add(info);
 
