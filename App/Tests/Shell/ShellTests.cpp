@@ -5,9 +5,12 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QScrollBar>
+#include <QTableView>
 
 #include "Design/Fmt.h"
 #include "Introduction/LiveOnboarding.h"
+#include "Introduction/OnboardingCard.h"
 #include "Kit/Eventually.h"
 #include "Kit/Profile.h"
 #include "Platform/Preferences.h"
@@ -132,6 +135,30 @@ TEST_F(ShellTests, TheIntroductionCoversNoButtonThatItTalksAbout) {
     };
     EXPECT_TRUE(happens([&] { return canClick(u"Save as template"_s); }));
     EXPECT_TRUE(canClick(u"Next"_s));
+}
+
+TEST_F(ShellTests, AListCanBeScrolledClearOfTheIntroduction) {
+    AppModel model;
+    model.projects.newProject(u"Film"_s);
+    for (int number = 0; number < 30; ++number)
+        model.context->history->upsert({.projectID = model.projects.active()->id, .roll = u"A001"_s});
+    Shell shell(model);
+    shell.showWindow();
+    showOnboardingStep(model, 5);
+    const QWidget* const main = window(u"main"_s);
+    const auto table = [&]() -> QTableView* {
+        for (auto* view : main->findChildren<QTableView*>())
+            if (view->isVisible() && view->model()->rowCount() == 30) return view;
+        return nullptr;
+    };
+    ASSERT_TRUE(happens([&] { return table() && isShown(u"5. History"_s); }));
+    settle();
+    table()->verticalScrollBar()->setValue(table()->verticalScrollBar()->maximum());
+    const QRect last = table()->visualRect(table()->model()->index(29, 0));
+    const auto* card = main->findChild<OnboardingCard*>();
+    const int end = table()->viewport()->mapTo(main, last.bottomLeft()).y();
+    EXPECT_LT(end, card->mapTo(main, QPoint()).y());
+    EXPECT_GT(end, 0);
 }
 
 TEST_F(ShellTests, ShowsEachMessageUntilItIsRead) {
