@@ -18,7 +18,13 @@ constexpr int margin = 24;
 void makeRoomBelow(QAbstractScrollArea& area, int height) {
     if (auto* list = dynamic_cast<RoomBelow*>(&area)) return list->setRoomBelow(height);
     const auto* page = qobject_cast<QScrollArea*>(&area);
-    if (page && page->widget()) page->widget()->setContentsMargins(0, 0, 0, height);
+    QLayout* const column = page && page->widget() ? page->widget()->layout() : nullptr;
+    if (!column) return;
+    // Margins of the widget itself would squeeze what is on it.
+    const char* const made = "roomBelow";  // what the margin has of us
+    column->setContentsMargins(column->contentsMargins() +
+                               QMargins(0, 0, 0, height - column->property(made).toInt()));
+    column->setProperty(made, height);
 }
 
 }  // namespace

@@ -137,6 +137,22 @@ TEST_F(ShellTests, TheIntroductionCoversNoButtonThatItTalksAbout) {
     EXPECT_TRUE(canClick(u"Next"_s));
 }
 
+TEST_F(ShellTests, TheIntroductionSqueezesNothing) {
+    AppModel model;
+    Shell shell(model);
+    shell.showWindow();
+    QWidget* const main = window(u"main"_s);
+    main->resize(main->minimumSize());
+    for (const int step : {7, 8, 9}) {  // the longest one, after another page
+        showOnboardingStep(model, step);
+        settle();
+    }
+    for (const auto* button : main->findChildren<QAbstractButton*>())
+        if (button->isVisible()) {
+            EXPECT_GE(button->height(), button->sizeHint().height()) << button->text().toStdString();
+        }
+}
+
 TEST_F(ShellTests, AListCanBeScrolledClearOfTheIntroduction) {
     AppModel model;
     model.projects.newProject(u"Film"_s);
