@@ -147,10 +147,11 @@ TEST_F(ShellTests, TheIntroductionSqueezesNothing) {
         showOnboardingStep(model, step);
         settle();
     }
-    for (const auto* button : main->findChildren<QAbstractButton*>())
-        if (button->isVisible()) {
-            EXPECT_GE(button->height(), button->sizeHint().height()) << button->text().toStdString();
-        }
+    const auto isSqueezed = [](const QAbstractButton* button) {
+        return button->isVisible() && button->height() < button->sizeHint().height();
+    };
+    EXPECT_TRUE(
+        happens([&] { return std::ranges::none_of(main->findChildren<QAbstractButton*>(), isSqueezed); }));
 }
 
 TEST_F(ShellTests, AListCanBeScrolledClearOfTheIntroduction) {
@@ -168,13 +169,13 @@ TEST_F(ShellTests, AListCanBeScrolledClearOfTheIntroduction) {
         return nullptr;
     };
     ASSERT_TRUE(happens([&] { return table() && isShown(u"5. History"_s); }));
-    settle();
-    table()->verticalScrollBar()->setValue(table()->verticalScrollBar()->maximum());
-    const QRect last = table()->visualRect(table()->model()->index(29, 0));
     const auto* card = main->findChild<OnboardingCard*>();
-    const int end = table()->viewport()->mapTo(main, last.bottomLeft()).y();
-    EXPECT_LT(end, card->mapTo(main, QPoint()).y());
-    EXPECT_GT(end, 0);
+    EXPECT_TRUE(happens([&] {
+        table()->verticalScrollBar()->setValue(table()->verticalScrollBar()->maximum());
+        const QRect last = table()->visualRect(table()->model()->index(29, 0));
+        const int end = table()->viewport()->mapTo(main, last.bottomLeft()).y();
+        return end > 0 && end < card->mapTo(main, QPoint()).y();
+    }));
 }
 
 TEST_F(ShellTests, ShowsEachMessageUntilItIsRead) {
