@@ -102,7 +102,8 @@ void TableView::updateGeometries() {
     const auto outOfView = [this] { return verticalHeader()->length() + roomBelow - viewport()->height(); };
     // Qt knows nothing of the room, and would hide the bar again and again.
     const bool isForced = roomBelow > 0 && outOfView() > 0;
-    setVerticalScrollBarPolicy(isForced ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAsNeeded);
+    const auto policy = isForced ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAsNeeded;
+    if (verticalScrollBarPolicy() != policy) setVerticalScrollBarPolicy(policy);
     const int place = verticalScrollBar()->value();
     QTableView::updateGeometries();
     if (!isForced) return;
