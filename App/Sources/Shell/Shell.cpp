@@ -127,7 +127,8 @@ void Shell::showMessage() {
 }
 
 void Shell::requestQuit() {
-    const auto asked = QuitQuestion::of(model.controller.items(), model.backgroundWork.isRunning());
+    const auto asked = QuitQuestion::of(model.controller.items(), model.backgroundWork.isRunning(),
+                                        model.projects.draft.isDirty());
     if (!asked) return QCoreApplication::exit();
     showWindow();
     if (question) return;
