@@ -2,6 +2,7 @@
 
 #include <QAbstractScrollArea>
 #include <QAbstractSpinBox>
+#include <QComboBox>
 #include <QHeaderView>
 #include <QMenu>
 
@@ -45,14 +46,17 @@ void Style::polish(QWidget* widget) {
     } else if (auto* view = qobject_cast<QAbstractItemView*>(widget)) {
         view->setFrameShape(QFrame::NoFrame);  // it fills the card or page that it stands on
     }
-    if (qobject_cast<QAbstractSpinBox*>(widget)) widget->installEventFilter(this);
+    if (qobject_cast<QAbstractSpinBox*>(widget) || qobject_cast<QComboBox*>(widget)) {
+        widget->installEventFilter(this);
+        if (widget->focusPolicy() == Qt::WheelFocus) widget->setFocusPolicy(Qt::StrongFocus);
+    }
     // The frame has round corners, and paints what lies behind the text.
     auto* area = qobject_cast<QAbstractScrollArea*>(widget);
     if (area && (area->inherits("QPlainTextEdit") || area->inherits("QTextEdit")))
         area->viewport()->setAutoFillBackground(false);
 }
 
-// The wheel scrolls the page. It never changes what happens to lie under the pointer.
+// The wheel scrolls the page, whatever happens to lie under the pointer.
 bool Style::eventFilter(QObject* widget, QEvent* event) {
     if (event->type() != QEvent::Wheel) return QProxyStyle::eventFilter(widget, event);
     event->ignore();
@@ -98,7 +102,6 @@ int Style::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* 
         case SH_EtchDisabledText:
         case SH_UnderlineShortcut:
         case SH_DialogButtonBox_ButtonsHaveIcons:
-        case SH_ComboBox_AllowWheelScrolling:  // see eventFilter()
             return 0;
         case SH_ScrollBar_LeftClickAbsolutePosition:
             return 1;
