@@ -32,7 +32,8 @@ TEST(DeviceRoad, TestsAndFormatsADriveButNeverByReturn) {
     SEES("notes.bin");
     CLICKS("I understand: everything on “OLD” is erased for good.");
     CLICKS("Erase and format");
-    SEES("Test before copying?");  // what was measured before counts no longer
+    // What was measured before counts no longer. UDisks2 is slow where many disks come and go.
+    ASSERT_TRUE(app.shows("Test before copying?", std::chrono::minutes(3))) << app.texts().toStdString();
     SEES("Northern_A");
     EXPECT_FALSE(app.texts().contains("OLD")) << app.texts().toStdString();
 }

@@ -290,13 +290,25 @@ Disks::Failure LinuxDisks::format(const QString& disk, quint64 medium, DriveForm
     UDisks udisks(limit, replaced);
     Failure failure = unmountAndLock(disk, udisks);
     if (!failure) failure = waitForPrograms(disk);
-    if (!failure) failure = udisks.erase(disk);
-    if (failure) {
+    // The file systems go first. Else one could still be mounted and copied to after a failure, though the
+    // disk no longer knows of it when it is plugged in again.
+    bool isErased = false;
+    for (const DiskInfo& volume : volumes(disk)) {
+        if (!failure) failure = udisks.wipe(volume.name);
+        isErased |= !failure;
+    }
+    if (failure && !isErased) {
         for (const DiskInfo& volume : std::as_const(mounted))
             if (tree.medium(volume.name) == medium) mount(volume, volume.isMountedReadOnly, udisks);
         return failure;
     }
-    return udisks.makeExFAT(disk, {volumeName, DriveFormat{fileSystem, volumeName}.name({}, 1)});
+    if (!failure) failure = udisks.erase(disk);
+    if (!failure)
+        failure = udisks.makeExFAT(disk, {volumeName, DriveFormat{fileSystem, volumeName}.name({}, 1)});
+    if (!failure) return std::nullopt;
+    return say(text(
+        "Das Laufwerk ist schon gelöscht. Bitte mit einem anderen Programm fertig formatieren. (%1)",
+        "The drive is erased already. Please finish formatting it with another program. (%1)", *failure));
 }
 
 SMARTStatus LinuxDisks::health(const QString& disk, Limit limit) {

@@ -145,7 +145,7 @@ UDisks::Failure UDisks::removePartitions(const QString& disk) {
         if (isForbidden(answer)) return failure(answer);
         if (!failure(answer) || isUnknown(answer)) continue;
         // It may be gone from the table, so that it goes with the next look at that.
-        const auto patience = std::min(deadline, std::chrono::steady_clock::now() + 15s);
+        const auto patience = std::min(deadline, std::chrono::steady_clock::now() + 30s);
         while (tree.partitions(disk).contains(partition)) {
             if (std::chrono::steady_clock::now() > patience) return stillInUse().current();
             const auto rescan =
@@ -155,6 +155,11 @@ UDisks::Failure UDisks::removePartitions(const QString& disk) {
         }
     }
     return std::nullopt;
+}
+
+UDisks::Failure UDisks::wipe(const QString& volume) {
+    return failure(callOnceKnown(object(volume), "org.freedesktop.UDisks2.Block", "Format",
+                                 {u"empty"_s, QVariantMap()}));
 }
 
 UDisks::Failure UDisks::erase(const QString& disk) {

@@ -21,7 +21,8 @@ public:
     Failure mount(const QString& device, const QString& options);  // "ro", separated by commas
     Failure unmount(const QString& device);
 
-    Failure erase(const QString& disk);  // leaves an empty partition table
+    Failure wipe(const QString& volume);  // leaves nothing that could be mounted
+    Failure erase(const QString& disk);   // leaves an empty partition table
     // One volume on all of an erased disk, mounted. It gets the first of these names that is accepted.
     Failure makeExFAT(const QString& disk, const QStringList& names);
 
