@@ -285,21 +285,21 @@ Disks::Failure LinuxDisks::format(const QString& disk, quint64 medium, DriveForm
         return say(text("Das Laufwerk ist schreibgeschützt.", "The drive is write-protected."));
 
     const FormattingMark mark(disk);
-    QList<DiskInfo> mounted = volumes(disk);
-    mounted.removeIf([](const DiskInfo& volume) { return !volume.mountPath; });
+    const QList<DiskInfo> before = volumes(disk);
     UDisks udisks(limit, replaced);
     Failure failure = unmountAndLock(disk, udisks);
     if (!failure) failure = waitForPrograms(disk);
     // The file systems go first. Else one could still be mounted and copied to after a failure, though the
     // disk no longer knows of it when it is plugged in again.
     bool isErased = false;
-    for (const DiskInfo& volume : volumes(disk)) {
+    for (const DiskInfo& volume : before) {
         if (!failure) failure = udisks.wipe(volume.name);
         isErased |= !failure;
     }
     if (failure && !isErased) {
-        for (const DiskInfo& volume : std::as_const(mounted))
-            if (tree.medium(volume.name) == medium) mount(volume, volume.isMountedReadOnly, udisks);
+        for (const DiskInfo& volume : before)
+            if (volume.mountPath && tree.medium(volume.name) == medium)
+                mount(volume, volume.isMountedReadOnly, udisks);
         return failure;
     }
     if (!failure) failure = udisks.erase(disk);
