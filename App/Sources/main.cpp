@@ -92,6 +92,7 @@ int main(int argc, char** argv) {
     QTimer::singleShot(0, &model, [&] { model.account.openAddress(address); });
     const int result = QApplication::exec();
     secondStart.reset();  // whoever starts now waits for the folder
+    model.deviceTest.stop();
     model.flush();
     Host::leave(result);  // a thread that is stuck in a dead device would crash a normal end
 }
