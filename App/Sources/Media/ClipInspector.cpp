@@ -53,6 +53,7 @@ ClipInspector::ClipInspector(Pictures pictures)
       reading(new QWidget),
       metadata(new MetadataTable) {
     setFixedWidth(width);
+    name->setMostLines(2);
     setWidgetResizable(true);
     setFrameShape(QFrame::NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);

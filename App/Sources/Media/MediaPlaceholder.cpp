@@ -16,15 +16,18 @@ using Action = MediaPlaceholderContent::Action;
 
 // Whoever reads that a card is empty may format it. So it is only said of a card that was read to its end.
 QString hintAboutCard(const BrowseState& browser) {
-    if (browser.source->kind != BrowseSource::Kind::card || !browser.flat || !browser.stack.isEmpty())
-        return {};
+    if (browser.source->kind != BrowseSource::Kind::card || !browser.stack.isEmpty()) return {};
+    if (!browser.flat)
+        return ui(u"Versteckte Dateien werden hier nicht gezeigt."_s, u"Hidden files are not shown here."_s);
     if (browser.listing.passedOver < mostSystemFiles)
         return ui(
             u"Die Karte enthält nur die Systemdateien der Kamera. Sie ist leer oder frisch formatiert."_s,
             u"The card only holds the camera's system files. It is empty or freshly formatted."_s);
     return ui(
-        u"Die Karte ist nicht leer: Auf ihr liegen andere Dateien. Ohne „Alle Clips“ sind sie zu sehen."_s,
-        u"The card is not empty: it holds other files. Turn off “All clips” to see them."_s);
+        u"Die Karte ist nicht leer: Auf ihr liegen andere Dateien. "
+        u"Ohne „Alle Clips“ sind alle zu sehen, die nicht versteckt sind."_s,
+        u"The card is not empty: it holds other files. "
+        u"Turn off “All clips” to see those that are not hidden."_s);
 }
 
 }  // namespace

@@ -113,6 +113,7 @@ public:
         auto* name = new Label(label, DS::caption, DS::textSecondary, Label::Fit::wrapped);
         name->setFixedWidth(104);
         row->addWidget(name, 0, Qt::AlignTop);
+        value->setMostLines(3);
         row->addWidget(value, 1);
     }
     void display(const MetadataRow& row) { value->display(row.value); }

@@ -81,7 +81,8 @@ PlayerScreen::PlayerScreen()
 
     resting.setSingleShot(true);
     connect(&resting, &QTimer::timeout, this, [this] {
-        if (!content.bar || !content.bar->isPlaying || bar->underMouse()) return;
+        if (!content.bar || !content.bar->isPlaying) return;
+        if (bar->underMouse()) return resting.start();
         bar->fade();
         setCursor(Qt::BlankCursor);
     });
@@ -98,6 +99,7 @@ PlayerScreen::PlayerScreen()
 void PlayerScreen::display(const PlayerScreenContent& next) {
     const bool wasPlaying = content.bar && content.bar->isPlaying;
     const bool isNew = content.bar.has_value() != next.bar.has_value();
+    if (content.bar != next.bar) isStepping = false;
     content = next;
     message->display(content.message);
     explanation->display(content.explanation);
@@ -142,17 +144,22 @@ void PlayerScreen::chooseVolume(double volume) {
     emit volumeChosen(int(std::lround(volume * 100)));
 }
 
+// A key that is held down asks faster than pictures can be found. Whoever lets go of it wants to stand there.
+void PlayerScreen::step(int pictures, const QKeyEvent& key) {
+    if (key.isAutoRepeat() && isStepping) return;
+    isStepping = true;
+    emit stepped(pictures);
+}
+
 void PlayerScreen::keyPressEvent(QKeyEvent* event) {
     switch (event->key()) {
         case Qt::Key_Space:
             if (!event->isAutoRepeat()) toggle();
             return;
         case Qt::Key_Left:
-            emit stepped(-1);
-            return;
+            return step(-1, *event);
         case Qt::Key_Right:
-            emit stepped(1);
-            return;
+            return step(1, *event);
         case Qt::Key_Up:
             return chooseVolume(bar->volume() + 0.1);
         case Qt::Key_Down:

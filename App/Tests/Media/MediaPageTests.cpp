@@ -41,6 +41,15 @@ TEST(MediaPage, CallsOnlyACardEmptyThatWasReadToItsEnd) {
     EXPECT_FALSE(said(drive).contains(empty));
 }
 
+TEST(MediaPage, FitsOnASmallScreenBesideManyDrives) {
+    MediaPageState state;
+    for (int drive = 0; drive < 40; ++drive)
+        state.sources.append({{.mountPath = QString::number(drive), .name = u"SSD"_s}});
+    MediaPage page([](const Thumbnails::Wish&) { return Picture(); });
+    page.display(mediaPage(state));
+    EXPECT_LT(page.minimumSizeHint().height(), 400);
+}
+
 TEST(MediaPage, CountsWhatItShows) {
     BrowseListing listing{.entries = {{.path = u"/a.mov"_s, .name = u"a.mov"_s}}};
     EXPECT_EQ(mediaPage({card(listing)}).clips.count, ui(u"1 Eintrag"_s, u"1 item"_s));

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -18,6 +19,7 @@
 
 namespace {
 
+constexpr std::chrono::seconds picturePatience(3);
 constexpr uint64_t moving = 1;  // marks the answer to a command that leads to another place
 
 void wake(void* signal) {
@@ -111,8 +113,8 @@ void Playback::obey(const std::string& line) {
         if (shallPlay && isAtEnd) place = 0;
         command("set", "pause", shallPlay ? "no" : "yes");
     } else if (name == "step") {
-        shallPlay = false;
-        command("set", "pause", "yes");
+        // To pause a clip that stands would take back the last steps.
+        if (std::exchange(shallPlay, false)) command("set", "pause", "yes");
         steps += int(first);
     } else if (name == "seek") {
         // At its very end a clip has no picture any more.
@@ -150,7 +152,7 @@ void Playback::move() {
 
 void Playback::tellNews() {
     uint64_t count = 0;
-    if (read(signal, &count, sizeof count) < 0) return;
+    if (read(signal, &count, sizeof count) < 0 && errno != EAGAIN) return;
     while (true) {
         const mpv_event* event = mpv_wait_event(player, 0);
         if (event->event_id == MPV_EVENT_NONE) break;
@@ -158,7 +160,15 @@ void Playback::tellNews() {
     }
     move();
     if (mpv_render_context_update(renderer) & MPV_RENDER_UPDATE_FRAME) draw();
+    noticeBlindness();
     say();
+}
+
+// Where all pictures are damaged, each of them fails by itself, and the player goes on in the dark.
+void Playback::noticeBlindness() {
+    if (isShown || isBlind || !hasPictures || !begin || Clock::now() < *begin + picturePatience) return;
+    if (!hasSound) std::_Exit(helperNoMedia);
+    isBlind = true;
 }
 
 void Playback::take(const mpv_event& event) {
@@ -172,14 +182,14 @@ void Playback::take(const mpv_event& event) {
             break;
         case MPV_EVENT_PLAYBACK_RESTART:
             isMoving = false;
-            hasBegun = true;
+            if (!begin) begin = Clock::now();
             break;
         case MPV_EVENT_COMMAND_REPLY:
             if (event.reply_userdata == moving && event.error < 0) isMoving = false;
             break;
         case MPV_EVENT_END_FILE:  // it stays at the end of a clip that can be played
             // One sound track without a decoder is enough to stop the mix. Then the player chooses one.
-            if (hasBegun || !std::exchange(isMixed, false)) std::_Exit(helperNoMedia);
+            if (begin || !std::exchange(isMixed, false)) std::_Exit(helperNoMedia);
             command("loadfile", file.c_str());
             break;
         default:
@@ -191,6 +201,7 @@ void Playback::take(const mpv_event& event) {
 void Playback::prepare() {
     const Tracks tracks(player);
     hasPictures = tracks.hasPictures;
+    hasSound = tracks.hasSound;
     mpv_set_property_string(player, "vf", tracks.upright.c_str());
     mpv_set_property_string(player, "lavfi-complex", isMixed ? tracks.mix.c_str() : "");
 }
@@ -235,16 +246,21 @@ void Playback::draw() {
                                      {}};
     if (mpv_render_context_render(renderer, parameters) < 0) return;
     isShown = true;
+    isBlind = false;
     writeLine({{"picture", {{"width", size[0]}, {"height", size[1]}, {"line", line}}}, {"bytes", bytes}});
     writeBytes(picture.get(), bytes);
 }
 
 void Playback::say() {
-    const nlohmann::json now{{"position", position},        {"duration", duration},
-                             {"pictureRate", pictureRate},  {"isPlaying", shallPlay},
-                             {"isWaiting", isWaiting != 0}, {"hasPictures", hasPictures},
+    const bool isDark = hasPictures && !isShown && !isBlind;
+    const nlohmann::json now{{"position", position},
+                             {"duration", duration},
+                             {"pictureRate", pictureRate},
+                             {"isPlaying", shallPlay},
+                             {"isWaiting", isWaiting || isDark},
+                             {"hasPictures", hasPictures},
                              {"isBlind", isBlind}};
-    if (!hasBegun || now == said) return;
+    if (!begin || now == said) return;
     said = now;
     writeLine({{"playback", now}});
 }

@@ -59,7 +59,7 @@ TEST_F(ClipPlayerTests, GoesPictureByPictureInBothDirections) {
         const double place = player->playback()->position;
         for (int step = 0; step < 5; ++step) player->step(-1);
         standsAt(place - 0.2);
-        player->step(3);
+        for (int step = 0; step < 3; ++step) player->step(1);
         standsAt(place - 0.08);
     }
 }
@@ -100,6 +100,11 @@ TEST_F(ClipPlayerTests, SaysWhatItCannotPlay) {
     QByteArray clip = TestFiles::read(folder.path("a.mov"));
     TestFiles::write(folder.path("unknown.mov"), clip.replace("apcn", "zzzz").replace("apch", "zzzz"));
     open("unknown.mov");
+    EXPECT_TRUE(happens([&] { return player->playback() && player->playback()->isBlind; }));
+    // One whose pictures are all damaged.
+    clip = TestFiles::read(folder.path("a.mov"));
+    TestFiles::write(folder.path("dark.mov"), clip.replace("icpf", "zzzz"));
+    open("dark.mov");
     EXPECT_TRUE(happens([&] { return player->playback() && player->playback()->isBlind; }));
     // Files that pose as clips: what they name would be opened otherwise.
     TestFiles::write(folder.path("list.mov"), "ffconcat version 1.0\nfile a.mov\n");
