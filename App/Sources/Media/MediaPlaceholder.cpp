@@ -24,9 +24,9 @@ QString hintAboutCard(const BrowseState& browser) {
             u"Die Karte enthält nur die Systemdateien der Kamera. Sie ist leer oder frisch formatiert."_s,
             u"The card only holds the camera's system files. It is empty or freshly formatted."_s);
     return ui(
-        u"Die Karte ist nicht leer: Auf ihr liegen andere Dateien. "
+        u"Die Karte ist nicht leer: Auf ihr liegen andere Dateien.\n"
         u"Ohne „Alle Clips“ sind alle zu sehen, die nicht versteckt sind."_s,
-        u"The card is not empty: it holds other files. "
+        u"The card is not empty: it holds other files.\n"
         u"Turn off “All clips” to see those that are not hidden."_s);
 }
 
@@ -59,6 +59,7 @@ std::optional<MediaPlaceholderContent> mediaPlaceholder(const BrowseState& brows
                              : ui(u"Ordner ist leer."_s, u"Folder is empty."_s),
         .hint = hintAboutCard(browser),
         .symbol = isCard ? Symbol::card : Symbol::folder,
+        .isWarning = isCard && browser.stack.isEmpty() && browser.listing.passedOver >= mostSystemFiles,
         .action = browser.flat ? Action::none : Action::searchBelow};
 }
 
