@@ -123,6 +123,9 @@ void PlayerScreen::displayPicture(const QImage& next) {
     if (next.cacheKey() == picture.cacheKey()) return;
     picture = next;
     update();
+    if (!content.isWaiting) return;
+    spinner->hide();  // whoever drags through a clip sees that it comes along
+    waiting.start();
 }
 
 // It goes when the pointer rests, but never while the clip stands.

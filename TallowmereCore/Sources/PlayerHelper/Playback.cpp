@@ -257,7 +257,7 @@ void Playback::say() {
                              {"duration", duration},
                              {"pictureRate", pictureRate},
                              {"isPlaying", shallPlay},
-                             {"isWaiting", isWaiting || isDark},
+                             {"isWaiting", isWaiting || isMoving || isDark},
                              {"hasPictures", hasPictures},
                              {"isBlind", isBlind}};
     if (!begin || now == said) return;
