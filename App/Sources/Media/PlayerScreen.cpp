@@ -56,7 +56,7 @@ PlayerScreenContent playerScreen(const PlayerState& state) {
 
 PlayerScreen::PlayerScreen()
     : bar(new PlayerBar),
-      spinner(new Spinner(28)),
+      spinner(new Spinner(28, DS::onPicture, DS::dyn(0, 0, 0.5))),
       texts(new QWidget),
       message(new Label(DS::title2, DS::onPicture)),
       explanation(new Label(DS::body, DS::onPicture.faded(0.75))) {
