@@ -6,6 +6,7 @@
 #include "Design/Spinner.h"
 #include "Design/SymbolView.h"
 #include "Model/BrowseState.h"
+#include "Support/Paths.h"
 
 namespace {
 
@@ -13,6 +14,15 @@ namespace {
 constexpr quint64 mostSystemFiles = 20'000'000;
 
 using Action = MediaPlaceholderContent::Action;
+
+// On many drives, one of the system's own folders is closed to whoever uses the computer. It holds no clips,
+// but of a card nothing is taken for granted.
+bool isUnreadable(const BrowseState& browser) {
+    const bool isCard = browser.source->kind == BrowseSource::Kind::card;
+    return std::ranges::any_of(browser.listing.unreadable, [&](const QString& folder) {
+        return isCard || Paths::name(folder) != u"lost+found"_s;
+    });
+}
 
 // Whoever reads that a card is empty may format it. So it is only said of a card that was read to its end.
 QString hintAboutCard(const BrowseState& browser) {
@@ -44,7 +54,7 @@ std::optional<MediaPlaceholderContent> mediaPlaceholder(const BrowseState& brows
                                        .isLoading = true};
     if (!browser.listing.entries.isEmpty()) return std::nullopt;
     const bool isCard = browser.source->kind == BrowseSource::Kind::card;
-    if (!browser.listing.unreadable.isEmpty())
+    if (isUnreadable(browser))
         return MediaPlaceholderContent{
             .text = ui(u"Der Inhalt konnte nicht gelesen werden."_s, u"The contents could not be read."_s),
             .hint = isCard ? ui(u"Das heißt nicht, dass die Karte leer ist. Bitte nicht formatieren."_s,

@@ -41,6 +41,13 @@ TEST(MediaPage, CallsOnlyACardEmptyThatWasReadToItsEnd) {
     EXPECT_FALSE(said(drive).contains(empty));
 }
 
+TEST(MediaPage, ExpectsNoClipsInTheSystemsOwnFolderOfADrive) {
+    BrowseState browser = card({.unreadable = {u"/media/A001/lost+found"_s}});
+    EXPECT_EQ(mediaPlaceholder(browser)->action, MediaPlaceholderContent::Action::retry);
+    browser.source->kind = BrowseSource::Kind::drive;
+    EXPECT_EQ(mediaPlaceholder(browser)->action, MediaPlaceholderContent::Action::none);
+}
+
 TEST(MediaPage, FitsOnASmallScreenBesideManyDrives) {
     MediaPageState state;
     for (int drive = 0; drive < 40; ++drive)
