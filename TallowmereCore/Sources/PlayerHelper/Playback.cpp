@@ -110,16 +110,13 @@ void Playback::obey(const std::string& line) {
     words >> name >> first >> second;
     if (name == "play" || name == "pause") {
         shallPlay = name == "play";
-        if (shallPlay && isAtEnd) place = 0;
-        command("set", "pause", shallPlay ? "no" : "yes");
+        if (shallPlay) steps = 0;
+        if (shallPlay && (isAtEnd || (duration > 0 && position > lastPlace() - 0.001))) place = 0;
     } else if (name == "step") {
-        // To pause a clip that stands would take back the last steps.
-        if (std::exchange(shallPlay, false)) command("set", "pause", "yes");
+        shallPlay = false;
         steps += int(first);
     } else if (name == "seek") {
-        // At its very end a clip has no picture any more.
-        const double last = std::max(0.0, duration - 1 / std::max(pictureRate, 10.0));
-        place = duration > 0 ? std::clamp(first, 0.0, last) : std::max(0.0, first);
+        place = duration > 0 ? std::clamp(first, 0.0, lastPlace()) : std::max(0.0, first);
         steps = 0;
     } else if (name == "volume") {
         command("set", "volume", std::to_string(first).c_str());
@@ -132,9 +129,23 @@ void Playback::obey(const std::string& line) {
     say();
 }
 
+// Says no more than necessary: to pause a clip that stands would take back its last steps. And it only plays
+// on from where it has arrived, or it could come to the clip's end on the way.
+void Playback::run() {
+    if (isRunning == shallPlay || (shallPlay && (isMoving || place))) return;
+    isRunning = shallPlay;
+    command("set", "pause", isRunning ? "no" : "yes");
+}
+
+// At its very end a clip has no picture any more.
+double Playback::lastPlace() const {
+    return std::max(0.0, duration - 1 / std::max(pictureRate, 10.0));
+}
+
 // Whoever holds a key down or drags the time asks faster than a picture can be found. Of several places only
 // the last one counts, but each step does.
 void Playback::move() {
+    run();
     if (isMoving) return;
     if (place) {
         command("seek", std::to_string(*place).c_str(), "absolute+exact");
@@ -221,9 +232,7 @@ void Playback::note(const mpv_event_property& property) {
     if (name == "paused-for-cache") isWaiting = flag();
     if (name != "eof-reached") return;
     isAtEnd = flag();
-    if (!isAtEnd) return;
-    shallPlay = false;
-    command("set", "pause", "yes");
+    if (isAtEnd) shallPlay = false;
 }
 
 // The newest picture, in the size in which it is shown.

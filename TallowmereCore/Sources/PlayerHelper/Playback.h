@@ -24,6 +24,8 @@ private:
     void prepare();
     void take(const mpv_event& event);
     void note(const mpv_event_property& property);
+    void run();
+    double lastPlace() const;
     void move();
     void draw();
     void noticeBlindness();
@@ -43,6 +45,7 @@ private:
     std::optional<double> place;
 
     // How things are.
+    bool isRunning = true;
     using Clock = std::chrono::steady_clock;
     std::optional<Clock::time_point> begin;  // when it began to play
     bool isMoving = true;                    // it does not take another move before it has arrived

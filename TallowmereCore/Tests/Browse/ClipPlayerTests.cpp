@@ -41,8 +41,15 @@ TEST_F(ClipPlayerTests, PlaysToTheEndAndAgain) {
     EXPECT_TRUE(happens([&] { return player->picture().size() == QSize(100, 56); }));
     ASSERT_TRUE(happens([&] { return !player->playback()->isPlaying; }));
     EXPECT_NEAR(player->playback()->position, player->playback()->duration, 0.1);
-    player->play();
-    EXPECT_TRUE(happens([&] { return player->playback()->isPlaying && player->playback()->position < 1; }));
+    const auto beginsAgain = [&] {
+        player->play();
+        return happens([&] { return player->playback()->isPlaying && player->playback()->position < 1; });
+    };
+    EXPECT_TRUE(beginsAgain());
+    player->pause();
+    player->seek(99);
+    standsAt(1.96);
+    EXPECT_TRUE(beginsAgain()) << "from the last picture";
 }
 
 // Whoever holds the key down asks faster than the pictures can be found.
