@@ -98,7 +98,8 @@ int Style::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* 
         case SH_EtchDisabledText:
         case SH_UnderlineShortcut:
         case SH_DialogButtonBox_ButtonsHaveIcons:
-        case SH_ComboBox_AllowWheelScrolling:  // see eventFilter()
+        case SH_ComboBox_AllowWheelScrolling:        // see eventFilter()
+        case SH_ItemView_ActivateItemOnSingleClick:  // some desktops want it, but here a click chooses
             return 0;
         case SH_ScrollBar_LeftClickAbsolutePosition:
             return 1;
