@@ -101,6 +101,24 @@ TEST_F(CardRecordsTests, TheNewestSightOfACardCounts) {
     EXPECT_EQ(state(record), CardVisualState::error);
 }
 
+TEST_F(CardRecordsTests, ACardThatIsBeingCopiedTellsHowFarItIs) {
+    const CardItemPtr card = queue.add({.name = "A001"});
+    const CardPlan& plan = card->state().prepared->plan;
+    CardRecord record{
+        .cardVolumeUUID = plan.cardVolumeUUID, .roll = plan.roll, .status = CardStatus::copying};
+    EXPECT_EQ(records.state(record).fraction, 0);
+    card->change([](CardState& card) {
+        card.stage = PipelineStage::copying;
+        card.progress = CopyProgress{.bytesDone = 1, .bytesTotal = 2};
+    });
+    EXPECT_EQ(records.state(record), CardVisualState::of(card->state()));
+    EXPECT_GT(records.state(record).fraction, 0);
+    card->change([](CardState& card) { card.stage = PipelineStage::verifying; });
+    EXPECT_EQ(state(record), CardVisualState::verifying);
+    record.roll = "B001";
+    EXPECT_EQ(state(record), CardVisualState::copying);
+}
+
 TEST_F(CardRecordsTests, ADayHoldsItsCardsAndThoseCopiedThen) {
     safeRecord();
     EXPECT_EQ(records.records().size(), 1);
