@@ -42,6 +42,11 @@ public:
     void replaceRows(const std::function<void()>& change, const QVariantList& chosen);
     QVariantList chosen() const;
 
+    void keyboardSearch(const QString& text) override { emit typed(text); }
+
+signals:
+    void typed(const QString& text);  // letters, while the table has the focus
+
 protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QDesktopServices>
+#include <QKeyEvent>
 #include <QTextBrowser>
 #include <QVBoxLayout>
 
@@ -60,6 +61,11 @@ TEST_F(LiveHistoryPageTests, FollowsTheHistoryAndOpensTheReportThatIsShown) {
     model->context->history->upsert(next);
     emit model->records.changed();
     ASSERT_TRUE(shows(2));
+    page->setSearch(u"a001"_s);
+    ASSERT_TRUE(shows(1));
+    QKeyEvent letter(QEvent::KeyPress, Qt::Key_Q, {}, u"q"_s);
+    QApplication::sendEvent(page->cards, &letter);  // whoever just types wants to search
+    ASSERT_TRUE(shows(0));
     page->setSearch(u"a001"_s);
     ASSERT_TRUE(shows(1));
 
