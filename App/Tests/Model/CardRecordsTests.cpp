@@ -127,6 +127,17 @@ TEST_F(CardRecordsTests, ADayHoldsItsCardsAndThoseCopiedThen) {
     EXPECT_EQ(records.records("2026-03-02").size(), 0);
 }
 
+TEST_F(CardRecordsTests, UnlocksOnlyTheVeryCard) {
+    queue.volumes->set({.mountPath = "/media/other", .name = "OTHER"});  // has no UUID
+    for (const auto& card : {std::optional<QString>(), std::optional<QString>("CARD")}) {
+        std::optional<QString> answer;
+        records.unlockCard({.cardVolumeUUID = card, .roll = "A001", .lockBackupPath = "/nowhere"},
+                           [&](const QString& text) { answer = text; });
+        EXPECT_TRUE(happens([&] { return answer.has_value(); }));
+        EXPECT_TRUE(answer->contains("A001")) << answer->toStdString();  // please insert it
+    }
+}
+
 TEST_F(CardRecordsTests, AcknowledgesInTheUsersName) {
     CardRecord record = safeRecord();
     record.issues = {Issue(Severity::warning, "a", {}, {}, true),

@@ -51,9 +51,9 @@ TEST(History, FindsTheClipThatWasNotedOnToday) {
     SEES("FILM_A, FILM_B");
 }
 
-TEST(History, UnlocksACardOnceItIsInserted) {
+TEST(History, UnlocksACard) {
     NEEDS_DISKS();
-    TestDrive card(camera());
+    const TestDrive card(camera());
     const TestDrive one({.name = "FILM_A"});
     const TestDrive two({.name = "FILM_B"});
     constexpr qint64 table = 34 * 512;
@@ -65,17 +65,12 @@ TEST(History, UnlocksACardOnceItIsInserted) {
         ASSERT_TRUE(film.run(prepared, {.lockCard = true}).record.isLocked());
     }
     EXPECT_NE(TestFiles::read(card.image()).first(table), before);
-    card.eject();
 
     DrivenApp app;
     ASSERT_TRUE(app.press("Ctrl+3"));
     CLICKS("A001");
     CLICKS("Unlock …");
     SEES("The card must be inserted.");
-    CLICKS("Unlock");
-    SEES("Please insert card A001.");
-    card.connect();
-    CLICKS("Unlock …");
     CLICKS("Unlock");
     SEES("Unlocked. The card is back in its original state");
     EXPECT_EQ(TestFiles::read(card.image()).first(table), before);
