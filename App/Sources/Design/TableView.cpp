@@ -100,6 +100,12 @@ void TableView::replaceRows(const std::function<void()>& change, const QVariantL
     viewport()->update();
 }
 
+// Called for every key that has a text, and the escape key has one too.
+void TableView::keyboardSearch(const QString& text) {
+    const QString letters = text.trimmed();
+    if (!letters.isEmpty() && letters.front().isPrint()) emit typed(letters);
+}
+
 void TableView::paintEvent(QPaintEvent* event) {
     QTableView::paintEvent(event);
     if (note.isEmpty() || !model() || model()->rowCount() > 0) return;

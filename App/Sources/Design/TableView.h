@@ -42,7 +42,7 @@ public:
     void replaceRows(const std::function<void()>& change, const QVariantList& chosen);
     QVariantList chosen() const;
 
-    void keyboardSearch(const QString& text) override { emit typed(text); }
+    void keyboardSearch(const QString& text) override;
 
 signals:
     void typed(const QString& text);  // letters, while the table has the focus
