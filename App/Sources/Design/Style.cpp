@@ -99,6 +99,7 @@ int Style::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWi
 int Style::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                      QStyleHintReturn* returned) const {
     switch (hint) {
+        case SH_ItemView_ActivateItemOnSingleClick:  // some desktops want it, but here a click chooses
         case SH_EtchDisabledText:
         case SH_UnderlineShortcut:
         case SH_DialogButtonBox_ButtonsHaveIcons:
