@@ -82,7 +82,7 @@ QWidget* checking() {
 QWidget* stopped() {
     DayCloseState state = day(Step::check);
     state.closing.check->isStopped = true;
-    state.closing.wasLetGo = true;
+    state.closing.check->wasSentAway = true;
     return page(state);
 }
 

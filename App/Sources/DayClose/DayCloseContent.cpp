@@ -68,9 +68,9 @@ Notice headline(const DayCloser::State& closing) {
         notice.symbol = Symbol::safe;
         notice.color = DS::warn;
     } else if (check.isStopped && !hasErrors) {
-        notice.text = closing.wasLetGo ? ui(u"Prüfung beendet: Eine Platte wurde ausgeworfen."_s,
-                                            u"Check ended: a drive was ejected."_s)
-                                       : ui(u"Prüfung abgebrochen"_s, u"Check cancelled"_s);
+        notice.text = check.wasSentAway ? ui(u"Prüfung beendet: Eine Platte wurde ausgeworfen."_s,
+                                             u"Check ended: a drive was ejected."_s)
+                                        : ui(u"Prüfung abgebrochen"_s, u"Check cancelled"_s);
         notice.symbol = Symbol::warning;
         notice.color = DS::warn;
     }

@@ -44,7 +44,9 @@ TEST(DayCloseRoad, ADayIsOnlyBackedUpWhenEveryCopyIsWhole) {
     ASSERT_TRUE(app.press("Return"));
     SEES("Transport and store the drives separately.");
     ASSERT_TRUE(app.press("Return"));
-    SEES("Day backed up. Both drives can be unplugged.");
+    // UDisks2 can be busy for long with the drives of other tests.
+    ASSERT_TRUE(app.shows("Day backed up. Both drives can be unplugged.", std::chrono::seconds(200)))
+        << app.texts().toStdString();
     for (const TestDrive* drive : {&one, &two})
         EXPECT_FALSE(Disks::current()->isMounted(drive->path(), std::nullopt));
 }
