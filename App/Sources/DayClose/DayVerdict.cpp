@@ -33,6 +33,10 @@ public:
         for (const QString& disk : day.silent)
             add(disk, Lack::backup,
                 ui(u"antwortet nicht, vielleicht eine Karte"_s, u"does not respond, maybe a card"_s));
+        for (const QString& disk : day.unread)
+            add(disk, Lack::leftOut,
+                ui(u"ließ sich nicht lesen und wurde entfernt, vielleicht eine Karte"_s,
+                   u"could not be read and was removed, maybe a card"_s));
         return found;
     }
 
@@ -94,8 +98,9 @@ private:
         const CardState& card = day.queue[index];
         const QString insertedOn = ShootDay::day(card.insertedAt, QTimeZone::systemTimeZone());
         // Those that are done with stay in the queue for as long as the application runs. The last card of a
-        // night may be inserted in the morning.
-        const bool isOfDay = insertedOn == day.day || (card.prepared && card.prepared->plan.day == day.day);
+        // night may be inserted in the morning, and may never have been read.
+        const bool isOfDay = insertedOn == day.day ||
+                             (card.prepared ? card.prepared->plan.day == day.day : insertedOn > day.day);
         const auto lacks = [&](Lack lack, const QString& reason) { add(nameOf(card), lack, reason); };
         if (card.result) {
             // Of another day, else it is among the day's cards.

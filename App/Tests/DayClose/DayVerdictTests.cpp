@@ -134,6 +134,9 @@ TEST_F(DayVerdictTests, ACardInTheQueueIsNotForgotten) {
     day.silent = {"SLOW"};
     missing(day, "SLOW", "a reader that hangs");
     day.silent.clear();
+    day.unread = {"SLOW"};  // and was pulled
+    EXPECT_EQ(dayVerdict(day).title, ui("Tag gesichert, außer SLOW.", "Day backed up, except SLOW."));
+    day.unread.clear();
     insert([](CardState& card) { card.prepared->plan.day = "2027-01-01"; });
     missing(day, "A003", "the camera's clock is a day ahead");
     day.queue.clear();
@@ -170,6 +173,9 @@ TEST_F(DayVerdictTests, WhatSomebodyDidNotWantIsAWarning) {
     EXPECT_EQ(dayVerdict(day).title, ui("Tag gesichert, außer A008.", "Day backed up, except A008."));
     day.queue[0].insertedAt += std::chrono::hours(24);  // the last card of a night
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);
+    const auto prepared = std::exchange(day.queue[0].prepared, std::nullopt);
+    EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);  // pulled before it was read
+    day.queue[0].prepared = prepared;
     day.queue[0].insertedAt -= std::chrono::hours(48);
     day.queue[0].prepared->plan.day = "2026-12-30";
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::safe);  // that was yesterday
