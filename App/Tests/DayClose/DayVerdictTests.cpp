@@ -106,6 +106,13 @@ TEST_F(DayVerdictTests, NamesTheCardThatIsNotBackedUp) {
     });
     missingAfter("a changed file",
                  [](DayAtItsEnd& day) { day.check.checks.last().result->mismatched << "C0001.MP4"; });
+    // The history knows of it by now, but not what it was.
+    DayAtItsEnd damaged = day;
+    damaged.check.checks.last().result->mismatched << "C0001.MP4";
+    damaged.cards.last().record.copies.last().damagedAt = currentDate();
+    EXPECT_EQ(
+        dayVerdict(damaged).reasons.value(0),
+        ui("A002: SHOOT_B: 1 abweichend, 0 fehlend", "A002: SHOOT_B: 1 mismatched, 0 missing"));
     missingAfter("its folder is gone", [](DayAtItsEnd& day) {
         day.check.checks.last().root.reset();
         day.check.checks.last().isFolderGone = true;
