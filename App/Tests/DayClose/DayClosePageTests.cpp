@@ -17,7 +17,7 @@ TEST(DayClosePage, AReturnKeyThatIsHeldGoesOneStepOnly) {
         QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, {}, "\r", isHeld);
         QApplication::sendEvent(page.focusWidget(), &key);
     };
-    page.display({.step = Step::wrapUp});
+    page.display({.step = Step::wrapUp, .wrapUp = {.canEject = true}});
     page.show();
     press(false);
     EXPECT_EQ(ejected, 1);
