@@ -350,8 +350,11 @@ TEST(AutomationController, TellsWhatDoesNotAnswer) {
     FakeDisks disks;
     TestQueue queue;
     queue.controller.start(false);
-    const DiskInfo slow{
-        .name = u"sdc1"_s, .volumeName = u"SLOW"_s, .volumeUUID = u"SLOW"_s, .mountPath = u"/media/SLOW"_s};
+    DiskInfo slow{.name = u"sdc1"_s,
+                  .medium = 1,
+                  .volumeName = u"SLOW"_s,
+                  .volumeUUID = u"SLOW"_s,
+                  .mountPath = u"/media/SLOW"_s};
     const auto unread = [&] { return queue.controller.unreadDisks(u"2000-01-01"_s); };
     disks.add(slow);
     EXPECT_TRUE(happens([&] { return queue.controller.silentDisks() == QStringList{u"SLOW"_s}; }));
@@ -362,6 +365,7 @@ TEST(AutomationController, TellsWhatDoesNotAnswer) {
     // One that can't be mounted is pulled too.
     disks.setFailure(u"sdd1"_s, u"damaged"_s);
     disks.offer({.name = u"sdd1"_s,
+                 .medium = 2,
                  .size = 1000,
                  .isRemovable = true,
                  .fileSystem = u"exfat"_s,
@@ -374,6 +378,7 @@ TEST(AutomationController, TellsWhatDoesNotAnswer) {
 
     // Another reader can read it.
     queue.volumes->set({.mountPath = u"/media/SLOW"_s, .name = u"SLOW"_s, .isTimeMachine = true});
+    slow.medium = 3;
     disks.add(slow);
     EXPECT_TRUE(happens([&] { return unread() == QStringList{u"BAD"_s}; }));
 }

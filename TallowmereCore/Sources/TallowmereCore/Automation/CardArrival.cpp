@@ -19,7 +19,7 @@ constexpr quint64 largestCard = 1'100'000'000'000;
 
 // Also when it was plugged in again.
 bool isSameDisk(const DiskInfo& a, const DiskInfo& b) {
-    return a.volumeUUID ? a.volumeUUID == b.volumeUUID : a.medium == b.medium;
+    return a.volumeUUID && b.volumeUUID ? a.volumeUUID == b.volumeUUID : a.medium == b.medium;
 }
 
 bool isOn(const CardNotes& card, const DiskInfo& disk) {
