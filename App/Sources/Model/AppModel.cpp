@@ -132,7 +132,9 @@ void AppModel::start() {
     every(10min, [this] { maintenance.maintenance(); });
     every(1h, [this] {
         updates.check(Updates::Occasion::timer);
-        account.uploads.process();  // the network may be back
+        // The network may be back.
+        account.uploads.process();
+        if (!account.profile()) account.refresh();
     });
     QTimer::singleShot(20s, this, [this] { maintenance.maintenance(); });
 }
