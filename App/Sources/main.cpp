@@ -89,7 +89,7 @@ int main(int argc, char** argv) {
     shell.showWindow();
     DemoPicture::scheduleIfAsked();
     QTimer::singleShot(0, &model, &AppModel::start);
-    QTimer::singleShot(0, &model, [&] { model.account.openAddress(address); });
+    QTimer::singleShot(0, &shell, [&] { shell.openAddress(address); });
     const int result = QApplication::exec();
     secondStart.reset();  // whoever starts now waits for the folder
     model.flush();
