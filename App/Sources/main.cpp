@@ -93,9 +93,9 @@ int main(int argc, char** argv) {
     const int result = QApplication::exec();
     secondStart.reset();  // whoever starts now waits for the folder
     model.flush();
-    // The system keeps a process whose thread is stuck in a dead device, with all that it has open. The next
-    // start must not wait for that.
-    model.remote.stop();
+    // The system keeps a process whose thread is stuck in a dead device, with all that it has open. Neither
+    // the next start nor the desktop must wait for that.
+    model.letGo();
     lock.release();
     Host::leave(result);  // such a thread would crash a normal end
 }

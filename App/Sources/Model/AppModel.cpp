@@ -11,6 +11,7 @@
 #include "Files/SaveProblems.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/Desktop.h"
+#include "Platform/Disks.h"
 #include "Platform/Preferences.h"
 #include "Reports/ReportPDF.h"
 #include "Support/InBackground.h"
@@ -182,6 +183,11 @@ void AppModel::flush() {
     account.flush();
     Preferences::flush();
     AppLog::flush();
+}
+
+void AppModel::letGo() {
+    remote.stop();
+    Disks::current()->holdCards(false);
 }
 
 bool AppModel::copiesBusy() const {
