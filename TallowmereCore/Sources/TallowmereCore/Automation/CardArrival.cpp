@@ -74,6 +74,7 @@ void CardArrival::mounted(const DiskInfo& disk) {
 }
 
 void CardArrival::look(const DiskInfo& disk, bool atLaunch) {
+    if (!TestProfile::covers(*disk.mountPath)) return;
     inBackground(
         &board,
         [context = board.context, disk, atLaunch, backupDrives = watcher.protectedVolumes()] {
