@@ -2,6 +2,7 @@
 
 #include <QAbstractScrollArea>
 #include <QAbstractSpinBox>
+#include <QComboBox>
 #include <QHeaderView>
 #include <QMenu>
 
@@ -45,14 +46,17 @@ void Style::polish(QWidget* widget) {
     } else if (auto* view = qobject_cast<QAbstractItemView*>(widget)) {
         view->setFrameShape(QFrame::NoFrame);  // it fills the card or page that it stands on
     }
-    if (qobject_cast<QAbstractSpinBox*>(widget)) widget->installEventFilter(this);
+    if (qobject_cast<QAbstractSpinBox*>(widget) || qobject_cast<QComboBox*>(widget)) {
+        widget->installEventFilter(this);
+        if (widget->focusPolicy() == Qt::WheelFocus) widget->setFocusPolicy(Qt::StrongFocus);
+    }
     // The frame has round corners, and paints what lies behind the text.
     auto* area = qobject_cast<QAbstractScrollArea*>(widget);
     if (area && (area->inherits("QPlainTextEdit") || area->inherits("QTextEdit")))
         area->viewport()->setAutoFillBackground(false);
 }
 
-// The wheel scrolls the page. It never changes what happens to lie under the pointer.
+// The wheel scrolls the page, whatever happens to lie under the pointer.
 bool Style::eventFilter(QObject* widget, QEvent* event) {
     if (event->type() != QEvent::Wheel) return QProxyStyle::eventFilter(widget, event);
     event->ignore();
@@ -95,10 +99,10 @@ int Style::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWi
 int Style::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                      QStyleHintReturn* returned) const {
     switch (hint) {
+        case SH_ItemView_ActivateItemOnSingleClick:  // some desktops want it, but here a click chooses
         case SH_EtchDisabledText:
         case SH_UnderlineShortcut:
         case SH_DialogButtonBox_ButtonsHaveIcons:
-        case SH_ComboBox_AllowWheelScrolling:  // see eventFilter()
             return 0;
         case SH_ScrollBar_LeftClickAbsolutePosition:
             return 1;
@@ -119,7 +123,8 @@ QSize Style::sizeFromContents(ContentsType type, const QStyleOption* option, con
     if (type == CT_ComboBox || type == CT_SpinBox)
         return {contents.width() + 2 * fieldPadding + arrowWidth, fieldHeight};
     if (type == CT_CheckBox || type == CT_RadioButton)
-        return QProxyStyle::sizeFromContents(type, option, contents, widget) + QSize(ringGap, 4);
+        return QProxyStyle::sizeFromContents(type, option, contents, widget) +
+               QSize(isSwitch(widget) ? 0 : ringGap, 4);
     if (type == CT_MenuBarItem) return contents + QSize(16, 8);
     return QProxyStyle::sizeFromContents(type, option, contents, widget);
 }
@@ -175,7 +180,8 @@ void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, 
                           const QWidget* widget) const {
     switch (element) {
         case PE_FrameFocusRect:
-            if (option->state & State_KeyboardFocusChange) StyleParts::focusRing(*painter, option->rect);
+            if (option->state & State_KeyboardFocusChange && !isSwitch(widget))
+                StyleParts::focusRing(*painter, option->rect);
             return;
         case PE_PanelLineEdit: {
             const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);

@@ -17,7 +17,7 @@ void addCamera(Project& project, const QString& model) {
     const QString letters = u"ABCDEFGHIJK"_s;
     const auto free = std::ranges::find_if_not(letters, isTaken);
     const QString letter = free == letters.end() ? u"X"_s : QString(*free);
-    project.cameras.append({.letter = letter, .name = letter + u"-Cam"_s, .model = model});
+    project.cameras.append({.letter = letter, .name = CameraEntry::defaultName(letter), .model = model});
 }
 
 CameraRow::CameraRow()

@@ -10,6 +10,12 @@
 #include "Design/TextField.h"
 #include "Support/ByteFormat.h"
 
+namespace {
+
+constexpr int symbolSize = 16, gap = 8;
+
+}  // namespace
+
 DestinationsContent destinationsContent(const ProjectEditorState& state) {
     const Project& project = state.project;
     DestinationsContent content{.mode = project.destinationMode()};
@@ -50,35 +56,38 @@ DestinationsContent destinationsContent(const ProjectEditorState& state) {
 }
 
 DestinationRow::DestinationRow()
-    : symbol(new SymbolView(16)),
+    : symbol(new SymbolView(symbolSize)),
       name(new Label(DS::body, DS::textPrimary, Label::Fit::shortened)),
       space(new Label(DS::caption, DS::textTertiary)),
       location(new TextField),
       untrusted(new Label(DS::caption, DS::warn)) {
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    row->setSpacing(gap);
     row->addWidget(symbol);
     auto* texts = new QWidget;
-    texts->setMaximumWidth(160);
+    // The field stands in the column of the others, where there is room.
+    texts->setMaximumWidth(EditorSection::labelWidth + EditorSection::gap - symbolSize - 2 * gap);
     auto* column = new QVBoxLayout(texts);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(1);
     column->addWidget(name);
     column->addWidget(space);
     name->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);  // all rows are divided alike
-    row->addWidget(texts, 1);
+    row->addWidget(texts, 1000);
 
     const QString placeholder =
         ui(u"Lagerort (z. B. Rucksack, Hotel)"_s, u"Storage location (e.g. backpack, hotel)"_s);
     location->setPlaceholderText(placeholder);
     location->setMinimumWidth(location->fontMetrics().horizontalAdvance(placeholder) + 18);
+    location->setMaximumWidth(EditorSection::widestControl);
     location->setAccessibleName(ui(u"Lagerort"_s, u"Storage location"_s));
     auto* notes = new QVBoxLayout;
     notes->setSpacing(2);
     notes->addWidget(location);
     notes->addWidget(untrusted);
-    row->addLayout(notes, 2);
+    row->addLayout(notes, 1000);
+    row->addStretch(1);
     auto* remove = new Button({}, Button::Kind::quiet, Symbol::minus, ui(u"Entfernen"_s, u"Remove"_s));
     remove->setSymbolColor(DS::textSecondary);
     row->addWidget(remove);

@@ -4,12 +4,6 @@
 #include "Design/Card.h"
 #include "Design/Label.h"
 
-namespace {
-
-constexpr int labelWidth = 168, gap = 12, widestControl = 460;
-
-}  // namespace
-
 EditorSection::EditorSection(const QString& title) {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);

@@ -26,6 +26,9 @@ struct ProjectEditorState {
 class EditorSection : public QWidget {
     Q_OBJECT
 public:
+    // All labels stand in one column, the controls in another.
+    static constexpr int labelWidth = 168, gap = 12, widestControl = 460;
+
     explicit EditorSection(const QString& title);
 
     virtual void display(const ProjectEditorState& state) = 0;
@@ -35,7 +38,7 @@ signals:
     void edited(const ProjectEdit& change);
 
 protected:
-    // A row of the form; returns it, to be hidden. All labels stand in one column, the controls in another.
+    // A row of the form; returns it, to be hidden.
     QWidget* addField(const QString& label, QWidget* control);
     QWidget* addWideField(const QString& label, QWidget* control);  // the label above it
     void addWidget(QWidget* row);                                   // as wide as the section

@@ -1,19 +1,18 @@
 #include "Projects/FolderPreview.h"
 
+#include "Cards/ShootDay.h"
 #include "Design/Fmt.h"
+#include "Projects/CardFolders.h"
 #include "Projects/EditorSection.h"
 #include "Projects/FolderTemplate.h"
 
 TemplateValues exampleValues(const Project& project) {
     TemplateValues values = TemplateValues::example();
-    values.project = project.name;
-    values.production =
-        project.production.isEmpty() ? ui(u"Produktion"_s, u"Production"_s) : project.production;
-    values.dit = project.dit;
+    values.takeFrom(project, ShootDay::dayString(*values.date));
     if (project.cameras.isEmpty()) return values;
     const CameraEntry& camera = project.cameras.first();
     values.cam = camera.letter;
-    values.camname = camera.name;
+    values.camname = camera.name.isEmpty() ? CameraEntry::defaultName(camera.letter) : camera.name;
     if (!camera.model.isEmpty()) values.model = camera.model;
     values.roll = camera.letter + u"001"_s;
     return values;
@@ -31,28 +30,24 @@ QString previewDrive(const ProjectEditorState& state) {
 
 QList<PreviewRow> previewRows(const ProjectEditorState& state) {
     const Project& project = state.project;
-    const FolderTemplates& templates = project.templates;
     const TemplateValues video = exampleValues(project);
-    // Such cards come from none of the project's cameras.
-    const auto of = [&](const QString& type, const QString& roll) {
+    const auto folders = [&](CardKind kind) {
         TemplateValues values = video;
-        values.cam.clear();
-        values.type = values.camname = values.model = type;
-        values.roll = roll;
-        return values;
+        if (kind != CardKind::video) {  // such cards come from none of the project's cameras
+            values.cam.clear();
+            values.type = values.camname = values.model = label(kind).de;
+            values.roll = rollPrefix(kind) + u"001"_s;
+        }
+        return CardFolders(project, kind, values);
     };
-    TemplateValues reports = video;
-    reports.roll.clear();
 
     QList<PreviewRow> rows;
     const auto add = [&](const QString& title, const QStringList& path) {
         if (!path.isEmpty()) rows.append({int(rows.size()), title, previewDrive(state), path});
     };
-    add(ui(u"Videokarte"_s, u"Video card"_s), FolderTemplate::render(templates.video, video));
-    add(ui(u"Tonkarte"_s, u"Sound card"_s), FolderTemplate::render(templates.audio, of(u"Ton"_s, u"T001"_s)));
-    add(ui(u"Fotokarte"_s, u"Photo card"_s),
-        FolderTemplate::render(templates.photo, of(u"Foto"_s, u"F001"_s)));
-    add(ui(u"Berichte"_s, u"Reports"_s),
-        FolderTemplate::renderReports(templates.reports, reports, project.settings.language));
+    add(ui(u"Videokarte"_s, u"Video card"_s), folders(CardKind::video).files);
+    add(ui(u"Tonkarte"_s, u"Sound card"_s), folders(CardKind::audio).files);
+    add(ui(u"Fotokarte"_s, u"Photo card"_s), folders(CardKind::photo).files);
+    add(ui(u"Berichte"_s, u"Reports"_s), folders(CardKind::video).reports);
     return rows;
 }

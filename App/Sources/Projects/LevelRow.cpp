@@ -30,6 +30,7 @@ LevelRow::LevelRow()
     : number(new Label(DS::data, DS::textTertiary)),
       kind(new ValuePicker<Level::Kind>),
       example(new Label(DS::data, DS::textSecondary, Label::Fit::shortened)),
+      leftOut(new Label(DS::caption, DS::textTertiary, Label::Fit::shortened)),
       name(new TextField),
       up(new Button({}, Button::Kind::quiet, Symbol::chevronUp, ui(u"Nach oben"_s, u"Move up"_s))),
       down(new Button({}, Button::Kind::quiet, Symbol::chevron, ui(u"Nach unten"_s, u"Move down"_s))),
@@ -51,6 +52,7 @@ LevelRow::LevelRow()
     row->addWidget(kind);
 
     row->addWidget(example, 1000);
+    row->addWidget(leftOut, 1000);
     const QString placeholder = ui(u"Ordnername"_s, u"Folder name"_s);
     name->setPlaceholderText(placeholder);
     name->setAccessibleName(placeholder);
@@ -93,6 +95,9 @@ void LevelRow::display(const LevelContent& next) {
     number->display(u"%1."_s.arg(content.id + 1));
     kind->display(isOwnName ? Level::Kind::custom : level.kind);
     example->display(isOwnName ? QString() : content.example);
+    leftOut->display(isOwnName || !content.example.isEmpty()
+                         ? QString()
+                         : ui(u"entfällt, solange leer"_s, u"left out while empty"_s));
     name->display(level.token());
     name->setVisible(isOwnName);
     up->setEnabled(content.id > 0);

@@ -11,8 +11,8 @@ class TextField;
 struct LevelContent {
     int id = 0;  // its place, from 0
     FolderStructure::Level level;
-    QString example;
-    int count = 0;  // of all levels
+    QString example;  // none while what it is called after is empty: cards get no such folder then
+    int count = 0;    // of all levels
 };
 
 // Changes one level. It belongs to a place, not to a level, which may move.
@@ -37,6 +37,7 @@ private:
     Label* number;
     ValuePicker<FolderStructure::Level::Kind>* kind;
     Label* example;
+    Label* leftOut;
     TextField* name;
     Button* up;
     Button* down;

@@ -47,7 +47,10 @@ void LiveProjectsPage::draw() {
 }
 
 void LiveProjectsPage::showProjects() {
-    if (std::exchange(isLeft, false)) display({});  // with a new editor
+    if (std::exchange(isLeft, false)) {  // begins with a new editor
+        display({});
+        templateSaved = {};
+    }
     model.projects.draft.follow(*model.context->projects);
     const auto& project = model.projects.draft.project();
     const auto stored = project ? model.context->projects->project(project->id) : std::nullopt;
@@ -84,10 +87,11 @@ ProjectsContent LiveProjectsPage::content() const {
     if (!templateSaved.text.isEmpty()) editor.notices += templateSaved;
     const QList<Issue> problems = SaveProblems::all();
     for (const Issue& problem : problems)
-        editor.notices.append({.id = int(editor.notices.size()) + 1,
-                               .text = problem.message.current(),
-                               .symbol = Symbol::damaged,
-                               .color = DS::error});
+        if (problem.path != ProjectTemplateStore::path())  // told above
+            editor.notices.append({.id = int(editor.notices.size()) + 1,
+                                   .text = problem.message.current(),
+                                   .symbol = Symbol::damaged,
+                                   .color = DS::error});
     content.open = editor;
     return content;
 }

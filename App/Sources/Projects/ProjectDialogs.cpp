@@ -2,6 +2,7 @@
 
 #include "Components/SaveDialog.h"
 #include "Design/Fmt.h"
+#include "Design/Help.h"
 #include "Design/Sheet.h"
 #include "Projects/FolderTemplate.h"
 
@@ -25,12 +26,14 @@ void ProjectDialogs::remove(AppModel& model, const Project& project, QWidget* wi
         ui(u"Nur der Eintrag in Vasterline wird gelöscht. Kopierte Dateien, Berichte und Prüflisten auf den Platten bleiben."_s,
            u"Only the entry in Vasterline is deleted. Copied files, reports and MHL on the drives stay."_s),
         window);
-    question->addButton(ui(u"„%1“ löschen"_s, u"Delete “%1”"_s, project.name), Button::Kind::plain,
-                        [&model, question, id = project.id] {
-                            model.projects.draft.forget(id);
-                            model.projects.remove(id);
-                            question->accept();
-                        });
+    auto* remove = question->addButton(ui(u"„%1“ löschen"_s, u"Delete “%1”"_s, project.name),
+                                       Button::Kind::plain, [&model, question, id = project.id] {
+                                           model.projects.draft.forget(id);
+                                           model.projects.remove(id);
+                                           question->accept();
+                                       });
+    remove->setMaximumWidth(Button::widestMenu);  // names can be long
+    remove->setToolTip(toolTipOf(project.name));
     question->addButton(ui(u"Abbrechen"_s, u"Cancel"_s), Button::Kind::prominent,
                         [question] { question->reject(); });
     question->open();

@@ -5,6 +5,8 @@
 
 namespace {
 
+constexpr int widest = 260;
+
 // A stored value that the catalogue doesn't know stays on offer.
 void displayValue(ValuePicker<QString>& picker, const QList<Catalog::Choice>& known, const QString& value) {
     QList<ValuePicker<QString>::Choice> choices{{{}, ui(u"egal"_s, u"any"_s)}};
@@ -32,6 +34,7 @@ TargetsSection::TargetsSection()
     resolution->onChosen = setter(&TargetValues::resolution);
     addField(ui(u"Bildrate"_s, u"Frame rate"_s), fps);
     addField(ui(u"Auflösung"_s, u"Resolution"_s), resolution);
+    for (QWidget* picker : QList<QWidget*>{fps, resolution}) picker->setMaximumWidth(widest);
     codec = addMenu(u"Codec"_s, &Catalog::Maker::codecs, &TargetValues::codec);
     colorProfile = addMenu(ui(u"Farbprofil"_s, u"Colour profile"_s), &Catalog::Maker::colors,
                            &TargetValues::colorProfile);
@@ -48,7 +51,7 @@ CatalogMenu* TargetsSection::addMenu(const QString& title, QList<Catalog::Choice
     auto* menu = new CatalogMenu([items](const Catalog::Maker& maker) { return maker.*items; });
     connect(menu, &CatalogMenu::chosen, this, setter(field));
     addField(title, menu);
-    menu->setMaximumWidth(260);
+    menu->setMaximumWidth(widest);
     return menu;
 }
 

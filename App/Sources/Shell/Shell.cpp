@@ -108,8 +108,10 @@ void Shell::showSettings() {
 }
 
 void Shell::openAddress(const QUrl& address) {
+    if (!AccountClient::linkCode(address)) return;
     model.account.openAddress(address);
-    if (settings) bringToFront(*settings);  // where the user began to sign in
+    showSettings();  // where it says how it went, also when it was closed meanwhile
+    settings->select(accountTab);
 }
 
 // The application's one message. It is gone when it was read.
@@ -127,7 +129,8 @@ void Shell::showMessage() {
 }
 
 void Shell::requestQuit() {
-    const auto asked = QuitQuestion::of(model.controller.items(), model.backgroundWork.isRunning());
+    const auto asked = QuitQuestion::of(model.controller.items(), model.backgroundWork.isRunning(),
+                                        model.projects.draft.isDirty());
     if (!asked) return QCoreApplication::exit();
     showWindow();
     if (question) return;

@@ -20,9 +20,9 @@ TEST(Wheel, IsLeftToThePage) {
         const QPointF middle = widget->rect().center();
         QWheelEvent wheel(middle, widget->mapToGlobal(middle), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,
                           Qt::NoScrollPhase, false);
-        wheel.ignore();  // as it comes from the system
         QApplication::sendEvent(widget, &wheel);
         EXPECT_FALSE(wheel.isAccepted()) << widget->metaObject()->className();
+        EXPECT_NE(widget->focusPolicy(), Qt::WheelFocus);
     }
     EXPECT_EQ(choice.currentIndex(), 1);
     EXPECT_EQ(number.value(), 5);

@@ -63,6 +63,25 @@ TEST(FolderPreview, IsWhereCardsLand) {
     }
 }
 
+// Whatever was left empty, or says more than it has to.
+TEST(FolderPreview, IsWhereCardsOfAnUnfinishedProjectLand) {
+    const TemporaryFolder card;
+    CameraFiles::makeSonyClip(card.path(), "A001C001_261220AB");
+    const QString levels = "{production}/{location}/{dit}/{project}_{location}/{camname}/";
+    for (const char* last : {"{roll}", "Karte"}) {
+        Production production;
+        addCamera(production.project, "FX6");
+        production.project.cameras[0].name.clear();
+        production.project.templates.video = levels + last;
+        production.project.templates.reports = levels + "{roll}";
+        const QStringList preview = production.preview();
+        const CardPlan plan = production.plan(card);
+        EXPECT_EQ(preview.value(0), plan.rollPath());
+        EXPECT_EQ(preview.value(3), plan.reportComponents.join('/'));
+        EXPECT_EQ(preview.value(3), "Spot/A-Cam/A001");
+    }
+}
+
 // Whatever the card says about the camera that somebody has entered.
 TEST(FolderPreview, IsWhereCardsOfEveryCameraLand) {
     struct Case {

@@ -75,7 +75,7 @@ TEST_F(FoldersSectionTests, ShowsWhereCardsLand) {
               QStringList({"Spot/DT03_2026-12-20/A-Cam_FX6/A001", "Spot/DT03_2026-12-20/Ton/T001",
                            "Spot/DT03_2026-12-20/Foto/F001", "Spot/DT03_2026-12-20/Z_Kopierbericht"}));
     state.project.cameras = {{.letter = "C", .name = "Crane", .model = "FX3"}};
-    state.project.templates.reports = "{roll}";  // nothing is left of it
+    state.project.templates.reports = "{production}";  // nothing is left of it
     EXPECT_EQ(paths().size(), 3);
     EXPECT_EQ(paths().first(), "Spot/DT03_2026-12-20/Crane_FX3/C001");
 

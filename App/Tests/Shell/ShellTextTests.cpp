@@ -29,11 +29,11 @@ TEST(TrayCard, MeasuresACopyByItsBytesElseByItsFiles) {
     EXPECT_EQ(TrayCard::of(SampleCards::waiting()).copied, std::nullopt);
 }
 
-TEST(QuitQuestion, AsksOnlyWhenSomethingWouldBeInterrupted) {
+TEST(QuitQuestion, AsksOnlyWhenSomethingWouldBeInterruptedOrLost) {
     const auto card = std::make_shared<CardItem>(u"/media/set/A001"_s, std::nullopt);
     const auto titleAt = [&](PipelineStage stage, bool otherWork) {
         card->change([&](CardState& state) { state.stage = stage; });
-        return QuitQuestion::of({card}, otherWork).value_or(QuitQuestion()).title;
+        return QuitQuestion::of({card}, otherWork, false).value_or(QuitQuestion()).title;
     };
     for (const auto stage : {PipelineStage::detected, PipelineStage::waiting, PipelineStage::done,
                              PipelineStage::failed, PipelineStage::cancelled})
@@ -44,4 +44,9 @@ TEST(QuitQuestion, AsksOnlyWhenSomethingWouldBeInterrupted) {
     EXPECT_NE(work, QString());
     EXPECT_NE(copy, work);
     EXPECT_EQ(titleAt(PipelineStage::reports, true), copy);  // the copy matters more
+
+    const auto unsaved = QuitQuestion::of({}, false, true), both = QuitQuestion::of({card}, false, true);
+    ASSERT_TRUE(unsaved && both);
+    EXPECT_EQ(both->title, copy);
+    EXPECT_TRUE(both->message.contains(unsaved->title));
 }

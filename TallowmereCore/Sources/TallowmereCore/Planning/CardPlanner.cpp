@@ -5,6 +5,7 @@
 #include "Planning/RollFolder.h"
 #include "Planning/TargetCheck.h"
 #include "Platform/Mounts.h"
+#include "Projects/CardFolders.h"
 #include "Projects/Catalog.h"
 #include "Projects/FolderTemplate.h"
 #include "Scan/Fingerprint.h"
@@ -83,7 +84,7 @@ QString freeLetter(const Project& project, const QList<CardRecord>& cards) {
 }
 
 QString defaultCameraName(CardKind kind, const QString& letter) {
-    return kind == CardKind::video ? letter + u"-Cam"_s : label(kind).de;
+    return kind == CardKind::video ? CameraEntry::defaultName(letter) : label(kind).de;
 }
 
 // Continues the numbers of the letter's rolls.
@@ -231,23 +232,19 @@ void CardPlanner::planFolders(CardPlan& plan, const Project& project, const QLis
                               const PlanOverrides& overrides) const {
     const CardKind kind = plan.card.kind;
     const auto camera = kind == CardKind::video ? knownCamera(project, plan.card) : std::nullopt;
-    const TemplateValues values{.project = project.name,
-                                .production = project.production,
-                                .day = u"%1"_s.arg(plan.dayNumber, 2, 10, QLatin1Char('0')),
-                                .date = ShootDay::date(plan.day),
-                                .dateString = {},
-                                .cam = kind == CardKind::video ? plan.letter : QString(),
-                                .camname = plan.cameraName,
-                                .model = camera && !camera->model.isEmpty() ? camera->model : plan.model,
-                                .roll = plan.roll,
-                                .cardname = plan.cardName,
-                                .type = label(kind).de,
-                                .dit = project.dit,
-                                .location = project.locationFor(plan.day)};
+    TemplateValues values{.day = u"%1"_s.arg(plan.dayNumber, 2, 10, QLatin1Char('0')),
+                          .cam = kind == CardKind::video ? plan.letter : QString(),
+                          .camname = plan.cameraName,
+                          .model = camera && !camera->model.isEmpty() ? camera->model : plan.model,
+                          .roll = plan.roll,
+                          .cardname = plan.cardName,
+                          .type = label(kind).de};
+    values.takeFrom(project, plan.day);
+    const CardFolders folders(project, kind, values);
+    plan.reportComponents = folders.reports;
+    plan.extraFolders = folders.extra;
 
-    QList<QString> folder = FolderTemplate::render(project.templates.templateFor(kind), values);
-    const QString roll = FolderTemplate::sanitize(plan.roll);
-    if (folder.isEmpty() || !folder.last().contains(roll)) folder << roll;
+    QList<QString> folder = folders.files;
     if (!plan.previous || plan.previous->isUnfinishedCopy()) {
         const QString typed = FolderTemplate::sanitize(overrides.folderName.value_or(QString()));
         if (!typed.isEmpty()) folder.last() = typed;
@@ -258,13 +255,6 @@ void CardPlanner::planFolders(CardPlan& plan, const Project& project, const QLis
     plan.existingRoll = decided.existing;
     plan.resumed = decided.resumed;
     plan.issues << decided.issues;
-
-    plan.reportComponents =
-        FolderTemplate::renderReports(project.templates.reports, values, project.settings.language);
-    for (const QString& extra : project.templates.extra) {
-        const QList<QString> components = FolderTemplate::render(extra, values);
-        if (!components.isEmpty()) plan.extraFolders << components;
-    }
 }
 
 void CardPlanner::carryOver(const Project& before, const Project& planned, Project& stored) {

@@ -39,6 +39,8 @@ struct CameraEntry {
     QString model;
     std::optional<QString> serial;
 
+    static QString defaultName(const QString& letter) { return letter + u"-Cam"_s; }
+
     JSON_FIELDS(CameraEntry, id, letter, name, model, serial)
     bool operator==(const CameraEntry&) const = default;
 };

@@ -1,6 +1,7 @@
 #include "Projects/TemplateValues.h"
 
 #include "Cards/ShootDay.h"
+#include "Projects/Project.h"
 
 TemplateValues TemplateValues::example() {
     TemplateValues values;
@@ -17,4 +18,12 @@ TemplateValues TemplateValues::example() {
     values.dit = u"DIT"_s;
     values.location = u"München"_s;
     return values;
+}
+
+void TemplateValues::takeFrom(const Project& from, const QString& shootDay) {
+    project = from.name;
+    production = from.production;
+    dit = from.dit;
+    date = ShootDay::date(shootDay);
+    location = from.locationFor(shootDay);
 }

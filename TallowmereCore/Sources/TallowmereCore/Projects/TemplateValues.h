@@ -5,6 +5,8 @@
 
 #include "Support/Date.h"
 
+struct Project;
+
 // The texts that take the place of a folder template's placeholders, each under its placeholder's name.
 struct TemplateValues {
     QString project;
@@ -22,4 +24,8 @@ struct TemplateValues {
     QString location;
 
     static TemplateValues example();
+
+    // What the project itself says of a shooting day, also when that is nothing. The rest comes from the
+    // card.
+    void takeFrom(const Project& project, const QString& shootDay);
 };
