@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QFileDialog>
 
+#include "Files/SaveProblems.h"
 #include "Files/WholeFile.h"
 #include "Support/InBackground.h"
 #include "Support/Paths.h"
@@ -15,7 +16,7 @@ std::optional<LText> write(const QString& path, const std::function<QByteArray()
         WholeFile::save(folder, Paths::name(path), content());
         return std::nullopt;
     } catch (const std::exception& error) {
-        return errorText(error);
+        return SaveProblems::reason(error);
     }
 }
 

@@ -52,8 +52,7 @@ TEST(StoreSaver, ShowsWhatCouldNotBeSaved) {
         saver.save();
     }
     ASSERT_EQ(SaveProblems::all().size(), 1);
-    EXPECT_EQ(SaveProblems::all()[0].message.en,
-              "“store.json” could not be saved: write: No space left on device (28)");
+    EXPECT_EQ(SaveProblems::all()[0].message.en, "“store.json” could not be saved: There is no space left.");
     SaveProblems::clear("/x/store.json");
 }
 

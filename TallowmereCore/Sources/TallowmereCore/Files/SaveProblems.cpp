@@ -29,11 +29,26 @@ void announce() {
 
 }  // namespace
 
+LText SaveProblems::reason(const std::exception& error) {
+    const auto* own = dynamic_cast<const TMError*>(&error);
+    switch (own ? own->errorNumber() : 0) {
+        case ENOSPC:
+        case EDQUOT:
+            return {u"Es ist kein Platz mehr frei."_s, u"There is no space left."_s};
+        case EACCES:
+        case EPERM:
+            return {u"Du darfst dort nichts schreiben."_s, u"You are not allowed to write there."_s};
+        case EROFS:
+            return {u"Der Datenträger ist schreibgeschützt."_s, u"The disk is write-protected."_s};
+        default:
+            return errorText(error);
+    }
+}
+
 void SaveProblems::report(const QString& path, const std::exception& error) {
     const QString name = QFileInfo(path).fileName();
-    const LText reason = errorText(error);
-    const LText message{u"„%1“ konnte nicht gespeichert werden: %2"_s.arg(name, reason.de),
-                        u"“%1” could not be saved: %2"_s.arg(name, reason.en)};
+    const LText message =
+        text("„%1“ konnte nicht gespeichert werden: %2", "“%1” could not be saved: %2", name, reason(error));
     {
         const std::lock_guard guard(lock);
         const auto known = problems.constFind(path);
@@ -41,7 +56,7 @@ void SaveProblems::report(const QString& path, const std::exception& error) {
             return;  // one line for each new reason
         problems.insert(path, Issue(Severity::error, u"save-failed"_s, message, path));
     }
-    AppLog::write(u"Saving %1 failed: %2"_s.arg(path, reason.en));
+    AppLog::write(u"Saving %1 failed: %2"_s.arg(path, errorText(error).en));
     announce();
 }
 
