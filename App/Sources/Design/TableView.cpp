@@ -94,6 +94,23 @@ void TableView::replaceRows(const std::function<void()>& change, const QVariantL
     viewport()->update();
 }
 
+void TableView::setRoomBelow(int height) {
+    if (std::exchange(roomBelow, height) != height) updateGeometries();
+}
+
+void TableView::updateGeometries() {
+    const auto outOfView = [this] { return verticalHeader()->length() + roomBelow - viewport()->height(); };
+    // Qt knows nothing of the room, and would hide the bar again and again.
+    const bool isForced = roomBelow > 0 && outOfView() > 0;
+    const auto policy = isForced ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAsNeeded;
+    if (verticalScrollBarPolicy() != policy) setVerticalScrollBarPolicy(policy);
+    const int place = verticalScrollBar()->value();
+    QTableView::updateGeometries();
+    if (!isForced) return;
+    verticalScrollBar()->setMaximum(std::max(0, outOfView()));
+    verticalScrollBar()->setValue(place);
+}
+
 void TableView::paintEvent(QPaintEvent* event) {
     QTableView::paintEvent(event);
     if (note.isEmpty() || !model() || model()->rowCount() > 0) return;

@@ -3,6 +3,8 @@
 #include <QStyledItemDelegate>
 #include <QTableView>
 
+#include "Design/RoomBelow.h"
+
 // Paints the cells of a TableView. Whoever shows more than a text overrides
 // paintContent(), and help() for tooltips.
 class TableCells : public QStyledItemDelegate {
@@ -23,7 +25,7 @@ protected:
 
 // A table to read from: rows are chosen as a whole. Columns share the room that there is, down to their least
 // widths; then the table scrolls sideways.
-class TableView : public QTableView {
+class TableView : public QTableView, public RoomBelow {
     Q_OBJECT
 public:
     struct Column {
@@ -41,8 +43,10 @@ public:
     // place to which somebody has scrolled stays in view.
     void replaceRows(const std::function<void()>& change, const QVariantList& chosen);
     QVariantList chosen() const;
+    void setRoomBelow(int height) override;
 
 protected:
+    void updateGeometries() override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
@@ -51,5 +55,6 @@ private:
 
     const QList<Column> columns;
     QString note;
+    int roomBelow = 0;
     bool isShared = true;  // until somebody draws a column to another width
 };

@@ -1,18 +1,33 @@
 #include "Introduction/LiveOnboarding.h"
 
 #include <QEvent>
+#include <QScrollArea>
 #include <QStackedWidget>
 
 #include "Design/Redraw.h"
+#include "Design/RoomBelow.h"
 #include "Introduction/OnboardingStep.h"
 #include "Model/AppModel.h"
 #include "Support/ScreenshotDemo.h"
 #include "Window/MainWindow.h"
-#include "Window/ScrollPage.h"
 
 namespace {
+
 constexpr int margin = 24;
+
+void makeRoomBelow(QAbstractScrollArea& area, int height) {
+    if (auto* list = dynamic_cast<RoomBelow*>(&area)) return list->setRoomBelow(height);
+    const auto* page = qobject_cast<QScrollArea*>(&area);
+    QLayout* const column = page && page->widget() ? page->widget()->layout() : nullptr;
+    if (!column) return;
+    // Margins of the widget itself would squeeze what is on it.
+    const char* const made = "roomBelow";  // what the margin has of us
+    column->setContentsMargins(column->contentsMargins() +
+                               QMargins(0, 0, 0, height - column->property(made).toInt()));
+    column->setProperty(made, height);
 }
+
+}  // namespace
 
 void showOnboardingStep(AppModel& model, int step) {
     const QList<OnboardingStep> steps = onboardingSteps();
@@ -45,7 +60,8 @@ bool LiveOnboarding::eventFilter(QObject* object, QEvent* event) {
         !model.onboarding.isDone() && !model.onboarding.step())
         showOnboardingStep(model, 0);
     // Whatever the card lies on: some pages make their parts anew.
-    if (event->type() == QEvent::Resize && (object == window.pages() || qobject_cast<ScrollPage*>(object)))
+    if (event->type() == QEvent::Resize &&
+        (object == window.pages() || qobject_cast<QAbstractScrollArea*>(object)))
         place();
     return false;
 }
@@ -60,14 +76,19 @@ void LiveOnboarding::draw() {
 
 void LiveOnboarding::place() {
     const QSize size(card->width(), card->layout()->totalHeightForWidth(card->width()));
-    QRect area = window.pages()->rect();
-    for (auto* page : window.pages()->findChildren<ScrollPage*>()) {
-        // What lies below the card can be scrolled clear of it, and buttons below the page stay free.
-        page->setRoomBelow(card->isHidden() ? 0 : size.height() + margin);
-        if (page->isVisibleTo(window.pages()))
-            area.setBottom(page->mapTo(window.pages(), page->rect().bottomLeft()).y());
+    const QWidget* const pages = window.pages();
+    QPoint corner = pages->rect().bottomRight();
+    int right = 0;
+    for (auto* area : pages->findChildren<QAbstractScrollArea*>()) {
+        if (area->verticalScrollBarPolicy() == Qt::ScrollBarAlwaysOff) continue;
+        // What lies below the card can be scrolled clear of it, and buttons below that stay free.
+        makeRoomBelow(*area, card->isHidden() ? 0 : size.height() + margin);
+        const QPoint end = area->mapTo(pages, area->rect().bottomRight());
+        if (!area->isVisibleTo(pages) || end.x() <= right) continue;
+        right = end.x();
+        corner.setY(end.y());
     }
-    const QPoint corner = area.bottomRight() - QPoint(margin, margin);
+    corner -= QPoint(margin, margin);
     card->setGeometry(QRect(corner - QPoint(size.width() - 1, size.height() - 1), size));
     card->raise();
 }

@@ -70,8 +70,12 @@ void ClipGrid::arrange() {
     updateGeometries();
 }
 
+void ClipGrid::setRoomBelow(int height) {
+    if (std::exchange(roomBelow, height) != height) updateGeometries();
+}
+
 void ClipGrid::updateGeometries() {
-    const int height = grid.height() + lineHeight(DS::caption) + GridLayout::margin;
+    const int height = grid.height() + lineHeight(DS::caption) + GridLayout::margin + roomBelow;
     verticalScrollBar()->setRange(0, std::max(0, height - viewport()->height()));
     verticalScrollBar()->setPageStep(viewport()->height());
     verticalScrollBar()->setSingleStep(40);

@@ -2,6 +2,7 @@
 
 #include <QListView>
 
+#include "Design/RoomBelow.h"
 #include "Media/GridLayout.h"
 #include "Media/Picture.h"
 
@@ -17,7 +18,7 @@ struct ClipGridContent {
 
 // The clips, pictures and folders of a listing. Only those in view are painted, and nothing moves when their
 // pictures arrive. For screen readers it is a list.
-class ClipGrid : public QListView {
+class ClipGrid : public QListView, public RoomBelow {
     Q_OBJECT
 public:
     explicit ClipGrid(Pictures pictures);
@@ -25,6 +26,8 @@ public:
 
     // Those in view, then those on the next screen.
     QList<BrowseEntry> wanted() const;
+
+    void setRoomBelow(int height) override;
 
     QRect visualRect(const QModelIndex& index) const override;
     QModelIndex indexAt(const QPoint& point) const override;
@@ -64,5 +67,6 @@ private:
     ClipList* list;
     ClipGridContent content;
     GridLayout grid;
+    int roomBelow = 0;
     bool isDisplaying = false;
 };

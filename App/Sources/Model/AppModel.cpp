@@ -9,7 +9,6 @@
 #include "Files/AppLog.h"
 #include "Files/AppPaths.h"
 #include "Files/SaveProblems.h"
-#include "Phones/AppRemoteBackend.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/Desktop.h"
 #include "Platform/Preferences.h"
@@ -76,9 +75,7 @@ AppModel::AppModel()
       driveChecks(context, backgroundWork, maintenance),
       thirdCopy(backgroundWork),
       archive(backgroundWork),
-      remote(std::make_shared<AppRemoteBackend>(
-                 this, PhoneParts{controller, settings, drives, maintenance, records}),
-             account.client),
+      remote(account.client),
       updates(message, notifier, [this] { return copiesBusy(); }),
       dayCloser(
           {controller, drives, ejector, proxies, backgroundWork, maintenance, records, projects, account}),
@@ -168,7 +165,10 @@ void AppModel::finished(const CardState& card) {
                     notifier.post(ui(u"Proxys nicht gestartet"_s, u"Proxies not started"_s), *problem);
             });
     if (project) account.uploadReports(card.result->record, *project);
-    notifier.finished(card);
+    if (card.result) {
+        const CardRecord& record = card.result->record;
+        notifier.finished(card, records.state(context->history->record(record.id).value_or(record)));
+    }
     dock.updateDock();
     emit records.changed();
 }

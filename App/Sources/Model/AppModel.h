@@ -17,11 +17,11 @@
 #include "Model/Onboarding.h"
 #include "Model/PowerWatch.h"
 #include "Model/ProjectActions.h"
+#include "Model/RemoteController.h"
 #include "Model/SidebarItem.h"
 #include "Model/UnfinishedCopies.h"
 #include "Model/Updates.h"
 #include "Model/WebAccount.h"
-#include "Phones/RemoteController.h"
 #include "Proxies/ProxyQueue.h"
 
 // The application behind its windows: it owns everything that lives as long as the process, and each of its

@@ -3,7 +3,6 @@
 #include <QGuiApplication>
 #include <QTimer>
 
-#include "Components/CardVisualState.h"
 #include "Design/Fmt.h"
 #include "Model/AppSettings.h"
 #include "Model/Tones.h"
@@ -45,13 +44,14 @@ void Notifier::detected(const CardState& card) {
             card.volume ? card.volume->name : QString()));
 }
 
-void Notifier::finished(const CardState& card) {
+void Notifier::finished(const CardState& card, const CardVisualState& state) {
     if (!card.result) return;
     const CardRecord& record = card.result->record;
-    const CardVisualState state = CardVisualState::of(card);
     const bool isSafe = state.isSafe();
     const bool isBackedUp = isSafe || state.kind == CardVisualState::warning;
-    const Message message = isSafe ? safe(*card.result) : isBackedUp ? withNotices(record) : notSafe(card);
+    const Message message = isSafe       ? safe(*card.result)
+                            : isBackedUp ? withNotices(record)
+                                         : notSafe(*card.result);
     post(message.title, message.body, !isBackedUp);
     if (push) push(message.kind, message.title, message.body, u"card-"_s + record.roll);
     if (settings.soundOn()) Tones::play(isBackedUp ? Tones::Kind::safe : Tones::Kind::error);
@@ -80,14 +80,13 @@ Notifier::Message Notifier::withNotices(const CardRecord& record) {
             ui(u"%1 gesichert, mit Hinweisen."_s, u"%1 backed up, with notices."_s, spoken(record.roll))};
 }
 
-Notifier::Message Notifier::notSafe(const CardState& card) {
-    const CardRecord& record = card.result->record;
-    const auto reason = record.notSafeReason();
-    return {driveWasFull(*card.result) ? Push::driveFull : Push::copyFailed,
+Notifier::Message Notifier::notSafe(const PipelineResult& result) {
+    const CardRecord& record = result.record;
+    return {driveWasFull(result)    ? Push::driveFull
+            : record.safeToFormat() ? Push::needsAttention
+                                    : Push::copyFailed,
             ui(u"%1 nicht formatieren"_s, u"Do not format %1"_s, record.roll),
-            reason         ? reason->current()
-            : card.message ? card.message->current()
-                           : ui(u"Fehler"_s, u"Error"_s),
+            reasonNotToFormat(record, {CardVisualState::error}),
             ui(u"Achtung, %1 nicht formatieren."_s, u"Attention, do not format %1."_s, spoken(record.roll))};
 }
 

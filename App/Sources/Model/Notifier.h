@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Account/AccountClient.h"
-#include "Automation/CardItem.h"
+#include "Components/CardVisualState.h"
 
 class AppSettings;
 
@@ -17,7 +17,8 @@ public:
     std::function<void(Push kind, const QString& title, const QString& body, const QString& tag)> push;
 
     void detected(const CardState& card);
-    void finished(const CardState& card);
+    // `state` is what the window shows of it: the card may be in again by now, with more on it.
+    void finished(const CardState& card, const CardVisualState& state);
     void blocked(const CardState& card, const QList<Issue>& issues);  // it can't be copied as it is
     void post(const QString& title, const QString& body, bool critical = false);
 
@@ -32,7 +33,7 @@ private:
     };
     static Message safe(const PipelineResult& result);
     static Message withNotices(const CardRecord& record);
-    static Message notSafe(const CardState& card);
+    static Message notSafe(const PipelineResult& result);
     void repeatError();
 
     const AppSettings& settings;

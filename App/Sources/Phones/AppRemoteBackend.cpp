@@ -8,7 +8,10 @@
 #include "Support/TimedCall.h"
 
 AppRemoteBackend::AppRemoteBackend(QObject* owner, const PhoneParts& app)
-    : owner(owner), app(app), state(std::make_shared<PhoneState>(app)) {}
+    : owner(owner),
+      app(app),
+      state(std::make_shared<PhoneState>(app)),
+      revision(std::make_shared<RemoteRevision>()) {}
 
 template <class Work>
 std::invoke_result_t<Work&> AppRemoteBackend::onMainThread(Work work) const {
@@ -31,11 +34,18 @@ std::invoke_result_t<Work&> AppRemoteBackend::onMainThread(Work work) const {
 }
 
 RemoteState AppRemoteBackend::snapshot() {
-    RemoteState now = onMainThread([state = state] { return state->now(); });
-    if (now.serverTime == Date()) now.serverTime = currentDate();
-    now.hostName = MachineName::computerName();
-    now.appVersion = Program::version();
-    return revision.stamp(now);
+    RemoteState empty{.serverTime = currentDate(),
+                      .hostName = MachineName::computerName(),
+                      .appVersion = Program::version()};
+    // Its revision too is given on the main thread: a state that was overtaken must not count as the newer
+    // one, and bring back a "safe" that has ended.
+    const auto now = onMainThread([state = state, revision = revision, empty] {
+        RemoteState now = state->now();
+        now.hostName = empty.hostName;
+        now.appVersion = empty.appVersion;
+        return std::optional(revision->stamp(now));
+    });
+    return now.value_or(empty);
 }
 
 void AppRemoteBackend::startCard(const QString& volumeID, const RemoteStartOptions& options) {

@@ -36,6 +36,6 @@ private:
     const QPointer<QObject> owner;
     const PhoneParts app;
     const std::shared_ptr<PhoneState> state;  // for the main thread
-    RemoteRevision revision;
+    const std::shared_ptr<RemoteRevision> revision;
     PhoneClips clips;
 };

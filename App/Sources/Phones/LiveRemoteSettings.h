@@ -2,7 +2,7 @@
 
 #include <QTimer>
 
-#include "Phones/RemoteController.h"
+#include "Model/RemoteController.h"
 #include "Phones/RemoteSettingsView.h"
 
 class Redraw;

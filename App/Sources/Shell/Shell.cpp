@@ -8,6 +8,7 @@
 #include "Design/Redraw.h"
 #include "Files/SaveProblems.h"
 #include "Introduction/LiveOnboarding.h"
+#include "Phones/AppRemoteBackend.h"
 #include "Shell/MenuActions.h"
 #include "Shell/Pages.h"
 #include "Shell/QuitQuestion.h"
@@ -47,6 +48,9 @@ void bringToFront(QWidget& window) {
 }  // namespace
 
 Shell::Shell(AppModel& model) : model(model) {
+    model.remote.setBackend(std::make_shared<AppRemoteBackend>(
+        &model,
+        PhoneParts{model.controller, model.settings, model.drives, model.maintenance, model.records}));
     makeWindow();
     makeTray();
     connect(&model.updates, &Updates::quitRequested, this, &Shell::requestQuit);

@@ -4,6 +4,7 @@
 #include <QDragEnterEvent>
 #include <QMenu>
 #include <QMimeData>
+#include <QScreen>
 #include <QStackedWidget>
 
 #include "Components/SectionLabel.h"
@@ -28,7 +29,8 @@ MainWindow::MainWindow(const QList<Page>& pages)
     setObjectName(u"main"_s);
     setWindowTitle(u"Vasterline"_s);
     setMinimumSize(980, 620);
-    resize(1240, 820);
+    const QSize title(0, 40);  // the desktop draws one above it
+    resize(QSize(1240, 820).boundedTo(screen()->availableSize() - title));
     setAcceptDrops(true);
     // Nothing has the focus at first, or after a click beside everything: Return starts a card then.
     setFocusPolicy(Qt::ClickFocus);

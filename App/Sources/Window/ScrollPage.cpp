@@ -13,7 +13,7 @@ ScrollPage::ScrollPage() {
     content->setMaximumWidth(2400);
     // What is left stays below the sections. An alignment would do the same, but give wrapped texts too
     // little.
-    whole = new QVBoxLayout(content);
+    auto* whole = new QVBoxLayout(content);
     whole->setContentsMargins(0, 0, 0, 0);
     column = new QVBoxLayout;
     column->setContentsMargins(24, 24, 24, 24);
@@ -33,8 +33,4 @@ void ScrollPage::change(const std::function<void()>& contents) {
     contents();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     verticalScrollBar()->setValue(verticalScrollBar()->value() + place() - before);
-}
-
-void ScrollPage::setRoomBelow(int height) {
-    whole->setContentsMargins(0, 0, 0, height);
 }

@@ -11,13 +11,11 @@ class ScrollPage : public QScrollArea {
 public:
     ScrollPage();
     QVBoxLayout* sections() const { return column; }
-    void setRoomBelow(int height);  // for what floats over the page's lower end
 
     // Changes what the page shows. The field in which somebody types stays where it is on the screen, also
     // when something comes or goes above it.
     void change(const std::function<void()>& contents);
 
 private:
-    QVBoxLayout* whole;
     QVBoxLayout* column;
 };

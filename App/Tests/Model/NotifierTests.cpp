@@ -22,13 +22,14 @@ protected:
         Notifier::Push kind = Notifier::Push::cardSafe;
         QString title, body, tag;
     };
-    Told finish(CardRecord record, const QList<Issue>& issues, const JobState& job = {}) {
+    Told finish(CardRecord record, const QList<Issue>& issues, const JobState& job = {},
+                const std::optional<CardVisualState>& state = std::nullopt) {
         record.roll = "A001";
         record.issues = issues;
         CardState card;
         card.stage = PipelineStage::done;
         card.result = PipelineResult{.record = record, .job = job, .issues = issues};
-        notifier.finished(card);
+        notifier.finished(card, state.value_or(CardVisualState::of(card)));
         return told;
     }
 
@@ -70,6 +71,12 @@ TEST_F(NotifierTests, SaysWhetherTheCardMayBeFormatted) {
     EXPECT_EQ(bad.kind, Notifier::Push::driveFull);
     EXPECT_FALSE(bad.body.isEmpty());
     EXPECT_EQ(finish({.status = CardStatus::failed}, {}).kind, Notifier::Push::copyFailed);
+
+    // It was taken out, filled further and plugged in again while its report was written.
+    const Told back = finish(safe, {}, {}, CardVisualState{CardVisualState::ready});
+    EXPECT_EQ(back.title, ui("A001 nicht formatieren", "Do not format A001"));
+    EXPECT_EQ(back.kind, Notifier::Push::needsAttention);
+    EXPECT_TRUE(back.body.contains(ui("kann mehr enthalten", "may hold more"))) << back.body.toStdString();
 }
 
 TEST_F(NotifierTests, SaysWhatABlockedCardNeeds) {

@@ -134,6 +134,7 @@ TEST_F(PhoneQueueTests, SaysSafeOnlyWhileTheWindowDoes) {
     const CardItemPtr again = queue.add({.name = "A002", .previous = queue.context->history->record(id)});
     again->change([](CardState& card) { card.prepared->plan.fingerprint = "new"; });
     EXPECT_FALSE(isSafe());
+    EXPECT_TRUE(state().jobs.last().warnings.last().contains("may hold more"));
     queue.controller.cancel(again, false);
     EXPECT_FALSE(isSafe());
     EXPECT_NE(state().light, RemoteLight::green);

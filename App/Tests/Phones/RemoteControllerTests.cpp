@@ -1,4 +1,4 @@
-#include "Phones/RemoteController.h"
+#include "Model/RemoteController.h"
 
 #include <gtest/gtest.h>
 
@@ -28,9 +28,9 @@ protected:
 
     std::unique_ptr<RemoteController> start(quint16 port = 0) {
         auto remote = std::make_unique<RemoteController>(
-            day, client,
-            RemoteController::Network{.server = {.port = port, .serviceName = {}},
-                                      .addresses = [] { return QStringList{"127.0.0.1"}; }});
+            client, RemoteController::Network{.server = {.port = port, .serviceName = {}},
+                                              .addresses = [] { return QStringList{"127.0.0.1"}; }});
+        remote->setBackend(day);
         remote->apply();
         return remote;
     }

@@ -5,9 +5,12 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QScrollBar>
+#include <QTableView>
 
 #include "Design/Fmt.h"
 #include "Introduction/LiveOnboarding.h"
+#include "Introduction/OnboardingCard.h"
 #include "Kit/Eventually.h"
 #include "Kit/Profile.h"
 #include "Platform/Preferences.h"
@@ -132,6 +135,47 @@ TEST_F(ShellTests, TheIntroductionCoversNoButtonThatItTalksAbout) {
     };
     EXPECT_TRUE(happens([&] { return canClick(u"Save as template"_s); }));
     EXPECT_TRUE(canClick(u"Next"_s));
+}
+
+TEST_F(ShellTests, TheIntroductionSqueezesNothing) {
+    AppModel model;
+    Shell shell(model);
+    shell.showWindow();
+    QWidget* const main = window(u"main"_s);
+    main->resize(main->minimumSize());
+    for (const int step : {7, 8, 9}) {  // the longest one, after another page
+        showOnboardingStep(model, step);
+        settle();
+    }
+    const auto isSqueezed = [](const QAbstractButton* button) {
+        return button->isVisible() && button->height() < button->sizeHint().height();
+    };
+    EXPECT_TRUE(
+        happens([&] { return std::ranges::none_of(main->findChildren<QAbstractButton*>(), isSqueezed); }));
+}
+
+TEST_F(ShellTests, AListCanBeScrolledClearOfTheIntroduction) {
+    AppModel model;
+    model.projects.newProject(u"Film"_s);
+    for (int number = 0; number < 30; ++number)
+        model.context->history->upsert({.projectID = model.projects.active()->id, .roll = u"A001"_s});
+    Shell shell(model);
+    shell.showWindow();
+    showOnboardingStep(model, 5);
+    const QWidget* const main = window(u"main"_s);
+    const auto table = [&]() -> QTableView* {
+        for (auto* view : main->findChildren<QTableView*>())
+            if (view->isVisible() && view->model()->rowCount() == 30) return view;
+        return nullptr;
+    };
+    ASSERT_TRUE(happens([&] { return table() && isShown(u"5. History"_s); }));
+    const auto* card = main->findChild<OnboardingCard*>();
+    EXPECT_TRUE(happens([&] {
+        table()->verticalScrollBar()->setValue(table()->verticalScrollBar()->maximum());
+        const QRect last = table()->visualRect(table()->model()->index(29, 0));
+        const int end = table()->viewport()->mapTo(main, last.bottomLeft()).y();
+        return end > 0 && end < card->mapTo(main, QPoint()).y();
+    }));
 }
 
 TEST_F(ShellTests, ShowsEachMessageUntilItIsRead) {

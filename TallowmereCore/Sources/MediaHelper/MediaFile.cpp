@@ -27,6 +27,10 @@ void freeIO(AVIOContext* io) {
     avio_context_free(&io);
 }
 
+int64_t startOf(const AVStream& stream) {
+    return stream.start_time == AV_NOPTS_VALUE ? 0 : stream.start_time;
+}
+
 int refuseToOpen(AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) {
     return AVERROR(EACCES);
 }
@@ -91,14 +95,26 @@ void MediaFile::analyse() {
     }
 }
 
+bool MediaFile::select(const std::vector<const AVStream*>& selected) {
+    const AVStream* first = selected.front();
+    for (const AVStream* stream : selected)
+        if (av_compare_ts(startOf(*stream), stream->time_base, startOf(*first), first->time_base) < 0)
+            first = stream;
+    return select(selected, *first, startOf(*first));
+}
+
 bool MediaFile::select(const AVStream& selected) {
-    return select(selected, selected.start_time == AV_NOPTS_VALUE ? 0 : selected.start_time);
+    return select({&selected});
 }
 
 bool MediaFile::select(const AVStream& selected, int64_t time) {
-    for (unsigned i = 0; i < context->nb_streams; ++i)
-        context->streams[i]->discard = context->streams[i] == &selected ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
-    const bool isFound = av_seek_frame(context.get(), selected.index, time, AVSEEK_FLAG_BACKWARD) >= 0;
+    return select({&selected}, selected, time);
+}
+
+bool MediaFile::select(const std::vector<const AVStream*>& selected, const AVStream& guide, int64_t time) {
+    for (unsigned i = 0; i < context->nb_streams; ++i) context->streams[i]->discard = AVDISCARD_ALL;
+    for (const AVStream* stream : selected) context->streams[stream->index]->discard = AVDISCARD_DEFAULT;
+    const bool isFound = av_seek_frame(context.get(), guide.index, time, AVSEEK_FLAG_BACKWARD) >= 0;
     item = selectedPlace = avio_tell(context->pb);
     hole.reset();
     return isFound;

@@ -9,6 +9,7 @@ extern "C" {
 #include <optional>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 // The file is no media file, or broken.
 struct MediaError : std::runtime_error {
@@ -50,8 +51,9 @@ public:
     // Reads the first packets as well, for what the headers leave open.
     void analyse();
 
-    // Goes to the start of one stream, or to a time in it, and leaves all others out from now on. False when
-    // that can't be done.
+    // Goes to the start of some streams, or to a time in one, and leaves all others out from now on. False
+    // when that can't be done.
+    bool select(const std::vector<const AVStream*>& streams);
     bool select(const AVStream& stream);
     bool select(const AVStream& stream, int64_t time);
     // The next packet of what is selected; none at the end.
@@ -69,6 +71,7 @@ public:
     int64_t length() const { return size; }
 
 private:
+    bool select(const std::vector<const AVStream*>& streams, const AVStream& guide, int64_t time);
     static int read(void* self, uint8_t* buffer, int count);
     static int64_t seek(void* self, int64_t offset, int whence);
     std::optional<int64_t> itemEnd(int64_t place) const;

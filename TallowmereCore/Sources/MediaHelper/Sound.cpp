@@ -1,6 +1,7 @@
 #include "Sound.h"
 
 #include <algorithm>
+#include <map>
 
 #include "Answers.h"
 
@@ -58,37 +59,63 @@ bool add(TrackSound& sound, const AVFrame& frame, double seconds) {
     return double(sound.channels[0].size()) + 1 <= wanted;
 }
 
-TrackSound readTrack(MediaFile& file, const AVStream& stream, double seconds) {
+struct Track {
+    AVStream* stream;
+    Decoder decoder;
     TrackSound sound;
-    const Decoder decoder = openDecoder(stream);
-    if (!decoder) return {.verdict = Verdict::undecodable, .channels = {}};
-    file.select(stream);  // impossible when it holds nothing
-    const Frame frame(av_frame_alloc());
-    while (true) {
-        // At the end there is none, for which the decoder gives what it still holds.
-        const Packet packet = file.next();
-        int error = avcodec_send_packet(decoder.get(), packet.get());
-        bool isEnough = false;
-        while (error >= 0 && !isEnough && (error = avcodec_receive_frame(decoder.get(), frame.get())) >= 0)
-            isEnough = !add(sound, *frame, seconds);
-        if (error < 0 && error != AVERROR(EAGAIN) && error != AVERROR_EOF)
-            sound.verdict = std::max(sound.verdict, verdict(error));
-        if (!packet || isEnough) break;
-    }
-    if (!sound.channels[0].empty()) sound.verdict = Verdict::good;
-    return sound;
+};
+
+// Without a packet, the decoder gives what it still holds. False when the track has all that it should have.
+bool decode(Track& track, const AVPacket* packet, AVFrame* frame, double seconds) {
+    int error = avcodec_send_packet(track.decoder.get(), packet);
+    while (error >= 0 && (error = avcodec_receive_frame(track.decoder.get(), frame)) >= 0)
+        if (!add(track.sound, *frame, seconds)) return false;
+    if (error != AVERROR(EAGAIN) && error != AVERROR_EOF)
+        track.sound.verdict = std::max(track.sound.verdict, verdict(error));
+    return true;
 }
 
 }  // namespace
 
+// All tracks in one go: they lie side by side in the file, and so it is read only once.
 std::vector<TrackSound> readSound(MediaFile& file, double seconds) {
-    std::vector<TrackSound> tracks;
+    std::vector<Track> tracks;
+    std::map<int, Track*> incomplete;  // by the stream's number
+    std::vector<const AVStream*> selected;
     for (unsigned i = 0; i < file.format().nb_streams; ++i) {
-        const AVStream& stream = *file.format().streams[i];
-        if (stream.codecpar->codec_type == AVMEDIA_TYPE_AUDIO)
-            tracks.push_back(readTrack(file, stream, seconds));
+        AVStream* stream = file.format().streams[i];
+        if (stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO)
+            tracks.push_back({stream, openDecoder(*stream), {}});
     }
-    return tracks;
+    for (Track& track : tracks) {
+        if (track.decoder) {
+            incomplete[track.stream->index] = &track;
+            selected.push_back(track.stream);
+        } else {
+            track.sound = {.verdict = Verdict::undecodable, .channels = {}};
+        }
+    }
+
+    if (!selected.empty()) file.select(selected);  // impossible when they hold nothing
+    const Frame frame(av_frame_alloc());
+    while (!incomplete.empty()) {
+        const Packet packet = file.next();
+        if (!packet) {
+            for (const auto& [number, track] : incomplete) decode(*track, nullptr, frame.get(), seconds);
+            break;
+        }
+        const auto track = incomplete.find(packet->stream_index);
+        if (track == incomplete.end() || decode(*track->second, packet.get(), frame.get(), seconds)) continue;
+        track->second->stream->discard = AVDISCARD_ALL;
+        incomplete.erase(track);
+    }
+
+    std::vector<TrackSound> sound;
+    for (Track& track : tracks) {
+        if (track.decoder && !track.sound.channels[0].empty()) track.sound.verdict = Verdict::good;
+        sound.push_back(std::move(track.sound));
+    }
+    return sound;
 }
 
 void writeSound(const std::vector<TrackSound>& tracks) {

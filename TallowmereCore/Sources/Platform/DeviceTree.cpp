@@ -152,6 +152,14 @@ QStringList DeviceTree::names() const {
     return names;
 }
 
+QStringList DeviceTree::partitions(const QString& disk) const {
+    QStringList partitions = names();
+    partitions.removeIf([&](const QString& name) { return name == disk || diskOf(name) != disk; });
+    std::ranges::sort(partitions, std::greater(),
+                      [](const QString& name) { return std::pair(name.size(), name); });
+    return partitions;
+}
+
 QStringList DeviceTree::physicalDisks(const QString& name) const {
     const QString disk = wholeDisk(folder(name));
     QStringList disks;
@@ -184,6 +192,10 @@ std::optional<QString> DeviceTree::diskID(const QString& disk, const DeviceConte
 
 quint64 DeviceTree::medium(const QString& name) const {
     return number(folder(wholeDisk(folder(name))), "diskseq");
+}
+
+bool DeviceTree::isWriteProtected(const QString& disk) const {
+    return number(folder(disk), "ro") != 0;
 }
 
 std::optional<DiskInfo> DeviceTree::describe(const QString& name) const {

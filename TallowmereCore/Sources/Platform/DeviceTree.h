@@ -19,12 +19,15 @@ public:
 
     // Everything that holds a medium: whole disks, partitions, volume groups, disk images.
     QStringList names() const;
+    // The last one first: logical partitions are numbered anew when one before them goes.
+    QStringList partitions(const QString& disk) const;
 
     // Everything but where it is mounted. None also when the disk does not tell who it is: it would be taken
     // for another one.
     std::optional<DiskInfo> describe(const QString& name) const;
 
     quint64 medium(const QString& name) const;  // see DiskInfo
+    bool isWriteProtected(const QString& disk) const;
 
     // The properties of a disk and of the devices that it is attached to, nearest first. Those of a USB
     // device are "USB Vendor Name", "USB Product Name", "USB Serial Number", "bcdUSB" and "UsbLinkSpeed" in

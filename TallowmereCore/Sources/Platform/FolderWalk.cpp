@@ -40,6 +40,24 @@ void readStatus(int folder, const QByteArray& name, FolderEntry& entry) {
     entry.inode = status.stx_ino;
 }
 
+struct Listing {
+    std::vector<QByteArray> names;
+    bool complete;
+};
+
+Listing list(DIR* stream) {
+    std::vector<QByteArray> names;
+    errno = 0;
+    while (const dirent* entry = readdir(stream)) {
+        const QByteArray name(entry->d_name);
+        if (name != "." && name != "..") names.push_back(name);
+        errno = 0;
+    }
+    const bool complete = errno == 0;
+    std::sort(names.begin(), names.end());
+    return {std::move(names), complete};
+}
+
 class Walk {
 public:
     Walk(const QString& root, const std::function<bool(const FolderEntry&)>& visit)
@@ -72,24 +90,6 @@ public:
     }
 
 private:
-    struct Listing {
-        std::vector<QByteArray> names;
-        bool complete;
-    };
-
-    static Listing list(DIR* stream) {
-        std::vector<QByteArray> names;
-        errno = 0;
-        while (const dirent* entry = readdir(stream)) {
-            const QByteArray name(entry->d_name);
-            if (name != "." && name != "..") names.push_back(name);
-            errno = 0;
-        }
-        const bool complete = errno == 0;
-        std::sort(names.begin(), names.end());
-        return {std::move(names), complete};
-    }
-
     const std::function<bool(const FolderEntry&)>& visit;
     const qsizetype longestPath;  // of a relative one, in bytes
 };
@@ -99,4 +99,11 @@ private:
 void walkFolder(const QString& folder, const std::function<bool(const FolderEntry&)>& visit) {
     const int fd = open(QFile::encodeName(folder), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     Walk(folder, visit).enter(fd, {}, {}, 0);
+}
+
+bool listsName(const QString& folder, const QString& name) {
+    const Stream stream(opendir(QFile::encodeName(folder).constData()));
+    if (!stream) return false;
+    const auto names = list(stream.get()).names;
+    return std::binary_search(names.begin(), names.end(), QFile::encodeName(name));
 }

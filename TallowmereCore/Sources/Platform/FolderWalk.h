@@ -34,3 +34,7 @@ struct FolderEntry {
 // cannot be listed to its end comes a second time as `unreadable`; the folder of the walk itself has an empty
 // path.
 void walkFolder(const QString& folder, const std::function<bool(const FolderEntry&)>& visit);
+
+// Whether a folder lists an entry by this very name. Most cards and drives also open it by other spellings,
+// such as ".TRASHES" or "TRASHE~1" for ".Trashes".
+bool listsName(const QString& folder, const QString& name);

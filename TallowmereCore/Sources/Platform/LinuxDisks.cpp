@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+#include <thread>
 
 #include "Platform/DiskWatch.h"
 #include "Platform/DriveReader.h"
@@ -61,11 +62,11 @@ private:
     const QString disk;
 };
 
-// The programs that have something open below a mount point, as far as we may see them. Links are only read,
-// not followed, so that a dead drive does not matter.
-QStringList programsUsing(const QString& mountPoint) {
+// The programs that have a device open, or something below a mount point, as far as we may see them. Links
+// are only read, not followed, so that a dead drive does not matter.
+QStringList programsUsing(const QString& path) {
     namespace fs = std::filesystem;
-    const std::string folder = QFile::encodeName(mountPoint + u'/').toStdString();
+    const std::string folder = QFile::encodeName(path + u'/').toStdString();
     const auto isBelow = [&](const fs::path& link) {
         std::error_code ignored;
         return (fs::read_symlink(link, ignored).string() + '/').starts_with(folder);
@@ -87,6 +88,10 @@ QStringList programsUsing(const QString& mountPoint) {
 
 Disks::Failure say(const LText& text) {
     return text.current();
+}
+
+QString withUsers(const QString& reason, const QStringList& users) {
+    return users.isEmpty() ? reason : u"%1 (%2)"_s.arg(reason, users.join(u", "_s));
 }
 
 }  // namespace
@@ -209,10 +214,16 @@ Disks::Failure LinuxDisks::unmount(const QString& name, UDisks& udisks) {
         for (const Mount& mount : mounts.value(volume.name)) {
             const auto failure = udisks.unmount(volume.name);
             if (!failure) continue;
-            const QString users = usersOf(mount.mountPoint).join(u", "_s);
-            return users.isEmpty() ? *failure : u"%1 (%2)"_s.arg(*failure, users);
+            return withUsers(*failure, usersOf(mount.mountPoint));
         }
     }
+    return std::nullopt;
+}
+
+Disks::Failure LinuxDisks::unmountAndLock(const QString& disk, UDisks& udisks) {
+    if (const auto failure = unmount(disk, udisks)) return failure;
+    for (const DiskInfo& part : on(disk))
+        if (!part.fileSystem) udisks.lock(part.name);
     return std::nullopt;
 }
 
@@ -232,13 +243,25 @@ Disks::Failure LinuxDisks::eject(const QString& mountPath, Limit limit, bool swi
 
     UDisks udisks(limit);
     for (const QString& disk : disks) {
-        if (const auto failure = unmount(disk, udisks)) return failure;
-        for (const DiskInfo& part : on(disk))
-            if (!part.fileSystem) udisks.lock(part.name);
+        if (const auto failure = unmountAndLock(disk, udisks)) return failure;
         // From here on the drive may be unplugged. What fails now is no failure.
         udisks.release(disk, switchOff);
     }
     return std::nullopt;
+}
+
+// The program behind a file system still writes for a moment after the unmount, and others look at what has
+// changed.
+Disks::Failure LinuxDisks::waitForPrograms(const QString& disk) {
+    const auto patience = std::chrono::steady_clock::now() + 15s;
+    for (;;) {
+        QStringList users;
+        for (const QString& partition : tree.partitions(disk)) users << programsUsing(u"/dev/"_s + partition);
+        if (users.isEmpty()) return std::nullopt;
+        if (std::chrono::steady_clock::now() > patience)
+            return withUsers(UDisks::stillInUse().current(), users);
+        std::this_thread::sleep_for(20ms);
+    }
 }
 
 Disks::Failure LinuxDisks::format(const QString& disk, quint64 medium, DriveFormat::FileSystem fileSystem,
@@ -258,12 +281,15 @@ Disks::Failure LinuxDisks::format(const QString& disk, quint64 medium, DriveForm
                                    "Another drive has taken its place."));
     };
     if (const auto failure = replaced()) return failure;
+    if (tree.isWriteProtected(disk))
+        return say(text("Das Laufwerk ist schreibgeschützt.", "The drive is write-protected."));
 
     const FormattingMark mark(disk);
     QList<DiskInfo> mounted = volumes(disk);
     mounted.removeIf([](const DiskInfo& volume) { return !volume.mountPath; });
     UDisks udisks(limit, replaced);
-    Failure failure = unmount(disk, udisks);
+    Failure failure = unmountAndLock(disk, udisks);
+    if (!failure) failure = waitForPrograms(disk);
     if (!failure) failure = udisks.erase(disk);
     if (failure) {
         for (const DiskInfo& volume : std::as_const(mounted))

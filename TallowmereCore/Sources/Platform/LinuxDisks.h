@@ -34,6 +34,8 @@ private:
     QStringList usersOf(const QString& mountPoint);
     Failure mount(const DiskInfo& volume, bool readOnly, UDisks& udisks);
     Failure unmount(const QString& name, UDisks& udisks);
+    Failure unmountAndLock(const QString& disk, UDisks& udisks);
+    Failure waitForPrograms(const QString& disk);
 
     const DeviceTree tree;
     const DeviceTree overview{DeviceTree::Contents::overview};

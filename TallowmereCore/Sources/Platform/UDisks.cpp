@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "Platform/Buses.h"
+#include "Platform/DeviceTree.h"
 #include "Support/TMError.h"
 
 using namespace std::chrono_literals;
@@ -36,11 +37,14 @@ bool isForbidden(const QDBusMessage& answer) {
     return answer.errorName().startsWith("org.freedesktop.UDisks2.Error.NotAuthorized"_L1);
 }
 
+bool isUnknown(const QDBusMessage& answer) {
+    return answer.errorName() == QDBusError::errorString(QDBusError::UnknownMethod);
+}
+
 // What went wrong, for people. UDisks2 says it itself, unless it never got the question.
 QString reason(const QDBusMessage& answer) {
     // Its words are English. These two are what people meet.
-    if (isBusy(answer))
-        return text("Das Laufwerk wird noch benutzt.", "The drive is still in use.").current();
+    if (isBusy(answer)) return UDisks::stillInUse().current();
     if (isForbidden(answer))
         return text("Das System erlaubt es diesem Benutzer nicht.",
                     "The system does not allow this user to do it.")
@@ -71,6 +75,10 @@ UDisks::UDisks(Disks::Limit limit, Check whatChanged)
                std::chrono::duration_cast<std::chrono::milliseconds>(limit)),
       whatChanged(std::move(whatChanged)) {}
 
+LText UDisks::stillInUse() {
+    return text("Das Laufwerk wird noch benutzt.", "The drive is still in use.");
+}
+
 QDBusMessage UDisks::call(const QString& object, const char* interface, const char* method,
                           const QVariantList& arguments) {
     auto request = QDBusMessage::createMethodCall(u"org.freedesktop.UDisks2"_s, object,
@@ -79,14 +87,18 @@ QDBusMessage UDisks::call(const QString& object, const char* interface, const ch
     return SystemBus::call(request, deadline - std::chrono::steady_clock::now());
 }
 
+QDBusMessage UDisks::callChecked(const QString& object, const char* interface, const char* method,
+                                 const QVariantList& arguments) {
+    if (const auto reason = whatChanged ? whatChanged() : std::nullopt)
+        return QDBusMessage::createError(QDBusError::Failed, *reason);
+    return call(object, interface, method, arguments);
+}
+
 QDBusMessage UDisks::callOnceKnown(const QString& object, const char* interface, const char* method,
                                    const QVariantList& arguments) {
     for (;;) {
-        if (const auto reason = whatChanged ? whatChanged() : std::nullopt)
-            return QDBusMessage::createError(QDBusError::Failed, *reason);
-        const auto answer = call(object, interface, method, arguments);
-        const bool isKnown = answer.errorName() != QDBusError::errorString(QDBusError::UnknownMethod);
-        if (isKnown || std::chrono::steady_clock::now() + 100ms > deadline) return answer;
+        const auto answer = callChecked(object, interface, method, arguments);
+        if (!isUnknown(answer) || std::chrono::steady_clock::now() + 100ms > deadline) return answer;
         std::this_thread::sleep_for(100ms);
     }
 }
@@ -123,7 +135,30 @@ UDisks::Failure UDisks::unmount(const QString& device) {
     }
 }
 
+// The kernel forgets no partition that somebody has open, and UDisks2 asks it only once when it formats a
+// disk: then it waits for 20 seconds and gives up. Removing a partition by itself is more patient.
+UDisks::Failure UDisks::removePartitions(const QString& disk) {
+    const DeviceTree tree;
+    for (const QString& partition : tree.partitions(disk)) {
+        const auto answer =
+            callChecked(object(partition), "org.freedesktop.UDisks2.Partition", "Delete", {QVariantMap()});
+        if (isForbidden(answer)) return failure(answer);
+        if (!failure(answer) || isUnknown(answer)) continue;
+        // It may be gone from the table, so that it goes with the next look at that.
+        const auto patience = std::min(deadline, std::chrono::steady_clock::now() + 15s);
+        while (tree.partitions(disk).contains(partition)) {
+            if (std::chrono::steady_clock::now() > patience) return stillInUse().current();
+            const auto rescan =
+                callChecked(object(disk), "org.freedesktop.UDisks2.Block", "Rescan", {QVariantMap()});
+            if (isForbidden(rescan)) return failure(rescan);
+            std::this_thread::sleep_for(100ms);
+        }
+    }
+    return std::nullopt;
+}
+
 UDisks::Failure UDisks::erase(const QString& disk) {
+    if (const auto reason = removePartitions(disk)) return reason;
     return failure(
         callOnceKnown(object(disk), "org.freedesktop.UDisks2.Block", "Format", {u"gpt"_s, QVariantMap()}));
 }
@@ -145,7 +180,11 @@ UDisks::Failure UDisks::makeExFAT(const QString& disk, const QStringList& names)
     }
     if (const auto reason = failure(volume)) return reason;
     const QString partition = volume.arguments().value(0).value<QDBusObjectPath>().path();
-    return failure(callOnceKnown(partition, "org.freedesktop.UDisks2.Filesystem", "Mount", {QVariantMap()}));
+    const auto mounted =
+        callOnceKnown(partition, "org.freedesktop.UDisks2.Filesystem", "Mount", {QVariantMap()});
+    // The desktop may have been faster.
+    const bool isMounted = mounted.errorName() == "org.freedesktop.UDisks2.Error.AlreadyMounted"_L1;
+    return isMounted ? std::nullopt : failure(mounted);
 }
 
 void UDisks::lock(const QString& device) {

@@ -3,6 +3,7 @@
 #include <QDBusMessage>
 
 #include "Platform/Disks.h"
+#include "Support/LText.h"
 
 // What UDisks2 does with one device at a time. All calls of one object share its time limit.
 class UDisks {
@@ -14,6 +15,8 @@ public:
     using Check = std::function<Failure()>;
 
     explicit UDisks(Disks::Limit limit, Check whatChanged = {});
+
+    static LText stillInUse();
 
     Failure mount(const QString& device, const QString& options);  // "ro", separated by commas
     Failure unmount(const QString& device);
@@ -35,10 +38,13 @@ public:
 private:
     QDBusMessage call(const QString& object, const char* interface, const char* method,
                       const QVariantList& arguments);
+    QDBusMessage callChecked(const QString& object, const char* interface, const char* method,
+                             const QVariantList& arguments);
     // UDisks2 learns of a new volume a little later than we may do.
     QDBusMessage callOnceKnown(const QString& object, const char* interface, const char* method,
                                const QVariantList& arguments);
     QVariantMap properties(const QString& object, const char* interface);
+    Failure removePartitions(const QString& disk);
     std::optional<QString> drive(const QString& disk);  // its object, if it has one
 
     const std::chrono::steady_clock::time_point deadline;

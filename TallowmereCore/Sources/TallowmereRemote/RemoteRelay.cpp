@@ -91,8 +91,9 @@ public:
         return running;
     }
 
-    void stop(bool notify) {
+    void stop(bool notify, const std::optional<LText>& lastWord = std::nullopt) {
         const std::lock_guard guard(lock);
+        if (running && lastWord) report(*lastWord);
         notifies = notify && running;
         running = false;
         over->cancel();
@@ -122,9 +123,12 @@ private:
         return client.send(request);
     }
 
-    void end() {
-        report(text("Konto: Mac nicht verknüpft", "Account: Mac not linked"));
-        stop(false);
+    void end() { stop(false, text("Konto: Mac nicht verknüpft", "Account: Mac not linked")); }
+
+    // Not after the end: the other loop's last word stays.
+    void tell(const LText& text) const {
+        const std::lock_guard guard(lock);
+        if (running) report(text);
     }
 
     void tellStates() {
@@ -147,14 +151,14 @@ private:
                     if (status >= 200 && status < 300) {
                         known = version;
                         told = Clock::now();
-                        report(text("verbunden", "connected"));
+                        tell(text("verbunden", "connected"));
                     } else {
-                        report(text("Konto-Server antwortet %1, versuche erneut",
-                                    "Account server answers %1, retrying", status));
+                        tell(text("Konto-Server antwortet %1, versuche erneut",
+                                  "Account server answers %1, retrying", status));
                     }
                 }
             } catch (const std::exception&) {
-                if (isRunning()) report(text("offline, versuche erneut", "offline, retrying"));
+                tell(text("offline, versuche erneut", "offline, retrying"));
             }
             pause(1s);
         }

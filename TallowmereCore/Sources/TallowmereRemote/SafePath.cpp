@@ -3,6 +3,7 @@
 #include <QFileInfo>
 
 #include "Files/RawIO.h"
+#include "Platform/FolderWalk.h"
 #include "Scan/FileScanner.h"
 #include "Support/Paths.h"
 
@@ -21,9 +22,10 @@ std::optional<SafePath::Place> SafePath::resolve(const QString& root, const QStr
     for (const QString& piece : pieces) {
         if (piece == "."_L1 || piece == ".."_L1 || piece.contains(QChar(0)) || isHidden(piece))
             return std::nullopt;
+        const QString folder = place.path();
         place.relative += place.relative.isEmpty() ? piece : u'/' + piece;
         const auto status = RawIO::stat(place.path());
-        if (status && S_ISLNK(status->st_mode)) return std::nullopt;
+        if (status && (S_ISLNK(status->st_mode) || !listsName(folder, piece))) return std::nullopt;
     }
     return place;
 }

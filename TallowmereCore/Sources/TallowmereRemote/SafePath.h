@@ -11,8 +11,8 @@ namespace SafePath {
 bool isHidden(const QString& name);
 
 // The place of a relative path such as "a/b" below a root; empty stands for the root itself. No value for a
-// path with "..", nor for one that leads through a link or a hidden folder below the root. Nothing has to
-// exist there. Looks at the drive, which may hang.
+// path with "..", nor for one that leads through a link or a hidden folder below the root, however the drive
+// lets its name be spelled. Nothing has to exist there. Looks at the drive, which may hang.
 struct Place {
     QString root;      // with its own links resolved
     QString relative;  // clean: "a/b"

@@ -4,7 +4,6 @@
 
 #include <QDir>
 
-#include "Kit/PartitionReader.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
@@ -33,10 +32,7 @@ TEST(DriveFormatting, MakesAnEmptyDriveWithItsNewName) {
     EXPECT_EQ(TestFiles::read(drive.path("notes.txt")), "notes");
 
     plan.newName = "SERIE_B";
-    {
-        const PartitionReader kernel(drive.disk(), drive.image());
-        EXPECT_EQ(formatter.erase(plan).value_or(LText()).en.toStdString(), "");
-    }
+    EXPECT_EQ(formatter.erase(plan).value_or(LText()).en.toStdString(), "");
     const auto parts = Disks::current()->on(plan.wholeDisk);
     ASSERT_EQ(parts.size(), 1);
     EXPECT_EQ(parts[0].fileSystem, "exfat");

@@ -13,7 +13,6 @@
 #include "Kit/Command.h"
 #include "Kit/Eventually.h"
 #include "Kit/LoopDevice.h"
-#include "Kit/PartitionReader.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -134,30 +133,24 @@ TEST(LinuxDisks, FormatsADrive) {
     // Another disk has taken the name since it was checked. It stays as it was.
     ASSERT_EQ(disks.mount(disk, true, patience).value_or(""), "");
     EXPECT_TRUE(format(medium - 1, DriveFormat::FileSystem::exfat, "NEW"));
-    // Nor can it be erased now, so it is mounted again.
+    // So does one that is write-protected.
     runTool("blockdev", {"--setro", "/dev/" + disk});
     EXPECT_TRUE(format(medium, DriveFormat::FileSystem::exfat, "NEW"));
     runTool("blockdev", {"--setrw", "/dev/" + disk});
     const DiskInfo old = disks.on(disk).value(0);
     EXPECT_EQ(old.volumeName, "OLD");
     EXPECT_TRUE(old.mountPath && old.isMountedReadOnly);
-    EXPECT_EQ(disks.unmount(disk, patience).value_or(""), "");
-    // As the kernel does when the old table is erased. Somebody may be looking at the partition.
-    EXPECT_TRUE(eventually([&] {
-        return Shell::run("/usr/bin/partx", {"-d", "/dev/" + disk}, std::nullopt, 60).status == 0;
-    }));
-    {
-        const PartitionReader kernel("/dev/" + disk, card.image());
-        // The volume gets a plainer name where this one is refused, which is only known once the disk is
-        // empty.
-        for (const auto& [name, expected] :
-             {std::pair(u"SERIE_A"_s, u"SERIE_A"_s), std::pair(u"🎬🎬🎬🎬🎬🎬🎬🎬🎬🎬🎬"_s, u"___________"_s)}) {
-            Disks::Failure failure = "not tried";
-            for (int i = 0; i < 5 && failure; ++i)  // UDisks2 has less patience
-                failure = format(medium, DriveFormat::FileSystem::exfat, name);
-            EXPECT_EQ(failure.value_or("").toStdString(), "");
-            EXPECT_EQ(disks.on(disk).value(0).volumeName, expected);
-        }
+    // Whoever looks at the disk for a moment keeps nobody from formatting it.
+    std::thread viewer([file = open(("/dev/" + old.name).toUtf8().constData(), O_RDONLY | O_CLOEXEC)] {
+        std::this_thread::sleep_for(1500ms);
+        close(file);
+    });
+    const auto hasLooked = qScopeGuard([&] { viewer.join(); });
+    // The volume gets a plainer name where this one is refused, which is only known once the disk is empty.
+    for (const auto& [name, expected] :
+         {std::pair(u"SERIE_A"_s, u"SERIE_A"_s), std::pair(u"🎬🎬🎬🎬🎬🎬🎬🎬🎬🎬🎬"_s, u"___________"_s)}) {
+        EXPECT_EQ(format(medium, DriveFormat::FileSystem::exfat, name).value_or("").toStdString(), "");
+        EXPECT_EQ(disks.on(disk).value(0).volumeName, expected);
     }
     const auto parts = disks.on(disk);
     ASSERT_EQ(parts.size(), 1);

@@ -6,6 +6,8 @@
 #include <QFile>
 
 #include "Kit/TemporaryFolder.h"
+#include "Kit/TestDrive.h"
+#include "Kit/TestFiles.h"
 #include "TallowmereRemote/LocalAddresses.h"
 #include "TallowmereRemote/LocalNetworkPolicy.h"
 #include "TallowmereRemote/RemoteAuth.h"
@@ -52,6 +54,17 @@ TEST(SafePath, staysBelowTheRootAndFollowsNoLink) {
         EXPECT_TRUE(SafePath::isHidden(name)) << name.toStdString();
     for (const QString& name : {u"A001.mov"_s, u".ds_store"_s, u".hidden"_s})
         EXPECT_FALSE(SafePath::isHidden(name)) << name.toStdString();
+}
+
+TEST(SafePath, knowsHiddenFoldersByAllTheirSpellings) {
+    NEEDS_DISKS();
+    const TestDrive card({.fileSystem = u"exfat"_s});
+    TestFiles::make(card.path(), {{u".Trashes/501/a.mov"_s, 1}, {u"DCIM/a.mov"_s, 1}});
+    ASSERT_TRUE(QFile::exists(card.path(u".TRASHES/501/A.MOV"_s)));
+    EXPECT_TRUE(SafePath::resolve(card.path(), u"DCIM/a.mov"_s));
+    EXPECT_TRUE(SafePath::resolve(card.path(), u"DCIM/none.mov"_s));
+    for (const QString& path : {u".Trashes"_s, u".TRASHES"_s, u".trashes/501/a.mov"_s})
+        EXPECT_FALSE(SafePath::resolve(card.path(), path)) << path.toStdString();
 }
 
 TEST(LocalNetworkPolicy, knowsWhatIsNear) {

@@ -145,9 +145,16 @@ TEST_P(RemotePage, neverShowsAnOldVerdict) {
     RemoteServer again(router, {.port = port, .serviceName = {}});
     again.start();
     ASSERT_TRUE(phone.shows(safe));
+    EXPECT_TRUE(phone.tap(t(u"Bericht"_s, u"Report"_s)));
+    EXPECT_TRUE(phone.until([&] { return phone.run(u"document.querySelectorAll('iframe').length"_s) == 1; }));
+    const QString now = t(u"Jetzt gilt: Unbekannt"_s, u"Now: Unknown"_s);
+    EXPECT_FALSE(phone.text().contains(now));
     again.stop();
     phone.run(u"{ const now = performance.now.bind(performance); performance.now = () => now() + 31000; }"_s);
     EXPECT_TRUE(phone.shows(t(u"Keine Verbindung seit"_s, u"No connection since"_s)));
+    EXPECT_TRUE(phone.shows(now));  // the report itself still calls the card safe
+    phone.photograph(u"21-old-report"_s);
+    EXPECT_TRUE(phone.tap(t(u"Zurück"_s, u"Back"_s)));
     EXPECT_FALSE(phone.text().contains(safe));
 }
 

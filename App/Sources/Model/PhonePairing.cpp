@@ -1,4 +1,4 @@
-#include "Phones/PhonePairing.h"
+#include "Model/PhonePairing.h"
 
 #include "Support/MainThread.h"
 #include "Support/WorkQueue.h"

@@ -1,4 +1,4 @@
-#include "Phones/PhoneToken.h"
+#include "Model/PhoneToken.h"
 
 #include "Platform/Preferences.h"
 #include "Support/MainThread.h"

@@ -1,12 +1,13 @@
 #pragma once
 
-#include "Phones/PhonePairing.h"
-#include "Phones/PhoneToken.h"
+#include "Model/PhonePairing.h"
+#include "Model/PhoneToken.h"
 #include "TallowmereRemote/RemoteRelay.h"
 #include "TallowmereRemote/RemoteServer.h"
 
 // Phone access: what the user has set, the server for phones in the same Wi-Fi, and the relay for phones
-// anywhere else. Nothing here waits for the network or the keyring.
+// anywhere else. What phones see and do there is the backend's. Nothing here waits for the network or the
+// keyring.
 class RemoteController : public Observable {
 public:
     // How phones in the Wi-Fi find this computer.
@@ -16,8 +17,8 @@ public:
 
         static Network usual();
     };
-    RemoteController(std::shared_ptr<RemoteBackend> backend, std::shared_ptr<AccountClient> account,
-                     Network network = Network::usual());
+    explicit RemoteController(std::shared_ptr<AccountClient> account, Network network = Network::usual());
+    void setBackend(std::shared_ptr<RemoteBackend> backend);  // once, before apply()
 
     // --- settings; each takes effect at once ---
     bool enabled() const;  // for phones in the same Wi-Fi
@@ -53,7 +54,7 @@ private:
     RemoteRouter::Options options() const;
     std::shared_ptr<RemoteRouter> makeRouter(const QString& token) const;
 
-    const std::shared_ptr<RemoteBackend> backend;
+    std::shared_ptr<RemoteBackend> backend;
     const std::shared_ptr<AccountClient> account;
     const Network network;
     PhoneToken tokens;

@@ -1,4 +1,4 @@
-#include "Phones/RemoteController.h"
+#include "Model/RemoteController.h"
 
 #include "Automation/TestProfile.h"
 #include "Platform/Preferences.h"
@@ -23,15 +23,17 @@ RemoteController::Network RemoteController::Network::usual() {
             .addresses = [] { return QStringList{u"127.0.0.1"_s}; }};
 }
 
-RemoteController::RemoteController(std::shared_ptr<RemoteBackend> backend,
-                                   std::shared_ptr<AccountClient> account, Network network)
-    : backend(std::move(backend)),
-      account(account),
+RemoteController::RemoteController(std::shared_ptr<AccountClient> account, Network network)
+    : account(account),
       network(std::move(network)),
       tokens(TestProfile::isOn() || ScreenshotDemo::isOn() ? u"vasterline.phones.test"_s
                                                            : u"vasterline.phones"_s),
       pairing(account, [this] { return fromAnywhere() && hasAccount(); }) {
     connect(&pairing, &Observable::changed, this, &Observable::changed);
+}
+
+void RemoteController::setBackend(std::shared_ptr<RemoteBackend> given) {
+    backend = std::move(given);
 }
 
 bool RemoteController::enabled() const {
