@@ -82,7 +82,7 @@ QWidget* checking() {
 QWidget* stopped() {
     DayCloseState state = day(Step::check);
     state.closing.check->isStopped = true;
-    state.closing.wasLetGo = true;
+    state.closing.check->wasSentAway = true;
     return page(state);
 }
 
@@ -158,6 +158,7 @@ QWidget* ejecting() {
 QWidget* ended(const std::function<void(DayCloseState&)>& change = nullptr) {
     DayCloseState state = day(Step::done);
     state.closing.ejected = {{.drive = u"SHOOT_A"_s}, {.drive = u"SHOOT_B"_s}};
+    state.mailLog = text("Tagesbericht verschickt.", "Day report sent.").current();
     if (change) change(state);
     judge(state, std::ranges::none_of(state.closing.ejected,
                                       [](const auto& drive) { return drive.failure.has_value(); }));

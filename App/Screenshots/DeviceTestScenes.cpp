@@ -1,4 +1,6 @@
 // The device test with everything that it can find, and the question before a drive is formatted.
+#include <QCheckBox>
+
 #include "Design/Fmt.h"
 #include "DeviceTest/DeviceTestPanel.h"
 #include "Format/FormatDriveSheet.h"
@@ -36,8 +38,10 @@ QWidget* offered() {
 }
 
 QWidget* running() {
+    TestedDevice next = drive(u"SHOOT_B"_s);
+    next.isWaiting = true;
     return panel({.devices = {card(u"A005"_s, measured(412, 0, {.link = USBLink{10'000, true}})),
-                              drive(u"SHOOT_A"_s), drive(u"SHOOT_B"_s)},
+                              drive(u"SHOOT_A"_s), next},
                   .isRunning = true,
                   .current = SampleCards::drive(u"SHOOT_A"_s).mountPath,
                   .progress = 0.4,
@@ -101,6 +105,15 @@ QWidget* asked() {
     return ready();
 }
 
+QWidget* erasing() {
+    FormatDriveSheet* erasing = ready();
+    erasing->findChild<QCheckBox*>()->click();
+    for (Button* button : erasing->findChildren<Button*>())
+        if (button->accessibleName() == ui(u"Löschen und formatieren"_s, u"Erase and format"_s))
+            button->click();
+    return erasing;
+}
+
 QWidget* failed() {
     FormatDriveSheet* failed = ready();
     failed->fail(ui(u"Formatieren fehlgeschlagen: Das Laufwerk wird noch benutzt."_s,
@@ -115,6 +128,7 @@ const Scene scenes[] = {{u"device-test-offered"_s, offered, {720, 1300}},
                         {u"format-checking"_s, checking, {560}},
                         {u"format-refused"_s, refused, {560}},
                         {u"format-ready"_s, asked, {560}},
+                        {u"format-erasing"_s, erasing, {560}},
                         {u"format-failed"_s, failed, {560}}};
 
 }  // namespace

@@ -89,9 +89,14 @@ int main(int argc, char** argv) {
     shell.showWindow();
     DemoPicture::scheduleIfAsked();
     QTimer::singleShot(0, &model, &AppModel::start);
-    QTimer::singleShot(0, &model, [&] { model.account.openAddress(address); });
+    QTimer::singleShot(0, &shell, [&] { shell.openAddress(address); });
     const int result = QApplication::exec();
     secondStart.reset();  // whoever starts now waits for the folder
+    model.deviceTest.stop();
     model.flush();
-    Host::leave(result);  // a thread that is stuck in a dead device would crash a normal end
+    // The system keeps a process whose thread is stuck in a dead device, with all that it has open. Neither
+    // the next start nor the desktop must wait for that.
+    model.letGo();
+    lock.release();
+    Host::leave(result);  // such a thread would crash a normal end
 }

@@ -8,7 +8,7 @@
 
 ClipNotesSheet::ClipNotesSheet(const CardRecord& card, QWidget* window)
     : Sheet(ui(u"Clip-Notizen %1"_s, u"Clip notes %1"_s, card.roll), window) {
-    setMinimumSize(720, 480);
+    setLeastWidth(720);  // so that each clip has one line
     auto* editor = new ClipNotesEditor(true, Button::Kind::plain);
     editor->display(card);
     connect(editor, &ClipNotesEditor::saved, this, &ClipNotesSheet::saved);
@@ -23,6 +23,7 @@ ClipNotesSheet::ClipNotesSheet(const CardRecord& card, QWidget* window)
     area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     area->setWidgetResizable(true);
     area->setWidget(page);
+    area->setMinimumHeight(360);
     content()->addWidget(area, 1);
 
     // Return in a field presses it too.

@@ -147,7 +147,11 @@ DS::Color CardVisualState::color() const {
 QString reasonNotToFormat(const CardRecord& record, const CardVisualState& state) {
     if (const auto reason = record.notSafeReason(); reason && state.kind != CardVisualState::safe)
         return reason->current();
-    if (state.kind != CardVisualState::error) return {};
+    const bool isCopied = state.isSafe() || state.kind == CardVisualState::known;
+    if (isCopied || state.kind == CardVisualState::copiesMissing) return {};
+    if (state.kind != CardVisualState::error)
+        return ui(u"Die Karte steckt wieder und kann mehr enthalten, als gesichert ist."_s,
+                  u"The card is in again and may hold more than was backed up."_s);
     return ui(
         u"Die Karte war wieder eingesteckt und kann mehr enthalten, als gesichert ist. Bitte noch einmal einstecken und kopieren."_s,
         u"The card was inserted again and may hold more than was backed up. Please insert it once more and copy it."_s);

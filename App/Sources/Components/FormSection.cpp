@@ -31,7 +31,9 @@ QWidget* FormSection::addButton(QWidget* button) {
     auto* row = new QHBoxLayout;
     row->addWidget(button);
     row->addStretch();
-    return addRow(row);
+    QWidget* widget = addRow(row);
+    last->setSpacing(6);  // its edge needs more room than a text
+    return widget;
 }
 
 QWidget* FormSection::addRow(QLayout* row) {

@@ -16,7 +16,7 @@ std::optional<LText> write(const QString& path, const std::function<QByteArray()
         WholeFile::save(folder, Paths::name(path), content());
         return std::nullopt;
     } catch (const std::exception& error) {
-        return SaveProblems::reason(error);
+        return SaveProblems::reason(error, path);
     }
 }
 

@@ -68,9 +68,9 @@ Notice headline(const DayCloser::State& closing) {
         notice.symbol = Symbol::safe;
         notice.color = DS::warn;
     } else if (check.isStopped && !hasErrors) {
-        notice.text = closing.wasLetGo ? ui(u"Prüfung beendet: Eine Platte wurde ausgeworfen."_s,
-                                            u"Check ended: a drive was ejected."_s)
-                                       : ui(u"Prüfung abgebrochen"_s, u"Check cancelled"_s);
+        notice.text = check.wasSentAway ? ui(u"Prüfung beendet: Eine Platte wurde ausgeworfen."_s,
+                                             u"Check ended: a drive was ejected."_s)
+                                        : ui(u"Prüfung abgebrochen"_s, u"Check cancelled"_s);
         notice.symbol = Symbol::warning;
         notice.color = DS::warn;
     }
@@ -128,6 +128,8 @@ DayCloseContent::WrapUp wrapUp(const DayCloseState& state) {
                                  .hasMail = state.hasReport,
                                  .mailLog = state.mailLog,
                                  .canStartOver = state.verdict.state == CardVisualState::error,
+                                 // The hand-over takes its proxies from the drives.
+                                 .canEject = !state.isHandingOver && !closing.isEjecting,
                                  .isEjecting = closing.isEjecting};
     const auto warn = [&](const QString& text, DS::Color color) {
         step.warnings.append({.id = int(step.warnings.size()),
@@ -179,6 +181,9 @@ DayCloseContent::End theEnd(const DayCloseState& state) {
     QStringList lines = state.verdict.reasons;
     if (!drives.isEmpty()) lines << drives.join(u" · "_s);
     end.detail = lines.join(u'\n');
+    QStringList delivery{state.handoverLog, state.mailLog};
+    delivery.removeAll(QString());
+    end.delivery = delivery.join(u'\n');
     return end;
 }
 

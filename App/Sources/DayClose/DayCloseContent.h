@@ -59,12 +59,14 @@ struct DayCloseContent {
         QString mailLog;
         QStringList places;         // where each drive is to be stored
         bool canStartOver = false;  // something came up since the check
+        bool canEject = false;
         bool isEjecting = false;
     };
 
     struct End {
         DayVerdict verdict;
         QString detail;
+        QString delivery;  // how the mail and the hand-over went: they may end after the drives have left
         bool canEjectAgain = false;
         bool isEjecting = false;
     };

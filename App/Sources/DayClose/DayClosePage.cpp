@@ -183,6 +183,7 @@ QWidget* DayClosePage::makeEnd() {
     end = new QWidget;
     auto* column = columnIn(end, 24);
     column->addWidget(banner = new SafeBanner);
+    column->addWidget(delivery = wrapped(DS::body, DS::textSecondary));
     ejectAgain = filled(ui(u"Platten sicher auswerfen"_s, u"Eject drives safely"_s));
     startOver = filled(ui(u"Neu beginnen"_s, u"Start over"_s));
     ejectingAgain = new Spinner;
@@ -255,12 +256,14 @@ void DayClosePage::display(const DayCloseContent::WrapUp& step) {
     places->display(step.places.join(u'\n'));
     apart->setVisible(!step.places.isEmpty());
     checkAgain->setVisible(step.canStartOver);
-    for (Button* button : {eject, keep, checkAgain}) button->setEnabled(!step.isEjecting);
+    eject->setEnabled(step.canEject);
+    for (Button* button : {keep, checkAgain}) button->setEnabled(!step.isEjecting);
     ejecting->setVisible(step.isEjecting);
 }
 
 void DayClosePage::display(const DayCloseContent::End& last) {
     banner->display({last.verdict.state}, last.verdict.title, last.detail);
+    delivery->display(last.delivery);
     ejectAgain->setVisible(last.canEjectAgain);
     startOver->setKind(last.canEjectAgain ? Button::Kind::plain : Button::Kind::prominent);
     for (Button* button : {ejectAgain, startOver}) button->setEnabled(!last.isEjecting);

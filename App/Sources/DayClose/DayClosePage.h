@@ -84,6 +84,7 @@ private:
 
     QWidget* end;
     SafeBanner* banner;
+    Label* delivery;
     Button *ejectAgain, *startOver;
     Spinner* ejectingAgain;
 

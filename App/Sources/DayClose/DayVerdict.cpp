@@ -33,6 +33,10 @@ public:
         for (const QString& disk : day.silent)
             add(disk, Lack::backup,
                 ui(u"antwortet nicht, vielleicht eine Karte"_s, u"does not respond, maybe a card"_s));
+        for (const QString& disk : day.unread)
+            add(disk, Lack::leftOut,
+                ui(u"ließ sich nicht lesen und wurde entfernt, vielleicht eine Karte"_s,
+                   u"could not be read and was removed, maybe a card"_s));
         return found;
     }
 
@@ -56,6 +60,7 @@ private:
         if (hasNothing && card.wasStopped)
             return lacks(Lack::leftOut, ui(u"Kopie abgebrochen"_s, u"copy stopped"_s));
         if (record.copies.isEmpty()) return lacks(Lack::backup, ui(u"nicht kopiert"_s, u"not copied"_s));
+        if (const auto damage = damageOf(record)) return lacks(Lack::backup, *damage);
         if (!record.isBackedUp()) return lacks(Lack::backup, record.notSafeReason()->current());
         if (const auto problem = checkProblem(record)) return lacks(Lack::backup, *problem);
         if (card.state == CardVisualState::copiesMissing)
@@ -67,13 +72,19 @@ private:
                                    u"came back with new clips that are not copied"_s));
     }
 
-    // What the check says against a card, if only that it has not seen it as it is now.
+    // On which drive the check found what is wrong.
+    std::optional<QString> damageOf(const CardRecord& record) const {
+        for (const auto& check : day.check.checks)
+            if (check.record == record.id && (check.root ? !check.passed() : check.isFolderGone))
+                return u"%1: %2"_s.arg(check.drive, check.finding().current());
+        return std::nullopt;
+    }
+
+    // What else the check says against a card, if only that it has not seen it as it is now.
     std::optional<QString> checkProblem(const CardRecord& record) const {
         bool wasChecked = false, wasFound = false;
         for (const auto& check : day.check.checks) {
             if (check.record != record.id) continue;
-            if (check.root ? !check.passed() : check.isFolderGone)
-                return u"%1: %2"_s.arg(check.drive, check.finding().current());
             const bool isCurrent = std::ranges::any_of(record.copies, [&](const VerifiedCopy& copy) {
                 return copy.place().isSameAs(check.copy.place()) && copy.verifiedAt == check.copy.verifiedAt;
             });
@@ -94,8 +105,9 @@ private:
         const CardState& card = day.queue[index];
         const QString insertedOn = ShootDay::day(card.insertedAt, QTimeZone::systemTimeZone());
         // Those that are done with stay in the queue for as long as the application runs. The last card of a
-        // night may be inserted in the morning.
-        const bool isOfDay = insertedOn == day.day || (card.prepared && card.prepared->plan.day == day.day);
+        // night may be inserted in the morning, and may never have been read.
+        const bool isOfDay = insertedOn == day.day ||
+                             (card.prepared ? card.prepared->plan.day == day.day : insertedOn > day.day);
         const auto lacks = [&](Lack lack, const QString& reason) { add(nameOf(card), lack, reason); };
         if (card.result) {
             // Of another day, else it is among the day's cards.

@@ -18,6 +18,7 @@ struct DayAtItsEnd {
     QList<CardState> queue;      // the newest first
     QStringList heldBack;        // disks with cards that could not be mounted
     QStringList silent;          // what was plugged in and does not answer: it may be a card
+    QStringList unread;          // what went before anybody could read it
     bool isHistoryLost = false;  // it was damaged: nobody knows all cards of the day
     QStringList missing;         // what speaks for cards that nobody has inserted, for people
     bool areDrivesOut = false;   // none of the project's drives is connected any more

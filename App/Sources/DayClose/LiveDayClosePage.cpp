@@ -16,6 +16,7 @@ DayVerdict verdict(const AppModel& model, const QList<CardRecord>& cards) {
                     .check = *closer.state().check,
                     .heldBack = model.controller.heldBack().keys(),
                     .silent = model.controller.silentDisks(),
+                    .unread = model.controller.unreadDisks(closer.day()),
                     .isHistoryLost = closer.isHistoryLost(),
                     .missing = closer.missingCards()};
     for (const CardRecord& card : cards) {

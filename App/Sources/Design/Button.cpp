@@ -1,5 +1,6 @@
 #include "Design/Button.h"
 
+#include <QKeyEvent>
 #include <QMenu>
 #include <QShortcut>
 
@@ -37,6 +38,12 @@ void Button::setKind(Kind kind) {
 // been left by then.
 void Button::setKeys(const QKeySequence& keys) {
     new QShortcut(keys, this, [this] { click(); });
+}
+
+// Whoever leans on the Return key presses one button, not also those that get the focus after it.
+void Button::keyPressEvent(QKeyEvent* event) {
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!isReturn || !event->isAutoRepeat()) QPushButton::keyPressEvent(event);
 }
 
 void Button::setOpensMenu() {

@@ -40,6 +40,9 @@ public:
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return sizeHint(); }
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     Kind look;
     Symbol sign;

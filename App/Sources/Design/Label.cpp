@@ -68,12 +68,35 @@ void Label::setStruckThrough(bool isStruckThrough) {
     if (changed != font()) setFont(changed);
 }
 
+void Label::setMostLines(int count) {
+    mostLines = count;
+    measured = {};
+    updateGeometry();
+}
+
+QString Label::shownText(double width) const {
+    if (isShortened(fit))
+        return fontMetrics().elidedText(text(), fit == Fit::path ? Qt::ElideLeft : Qt::ElideMiddle,
+                                        int(width));
+    const QString all = lines(text());
+    if (mostLines == 0) return all;
+    QTextLayout layout(all, font());
+    breakLines(layout, width, Qt::AlignLeft);
+    if (layout.lineCount() <= mostLines) return all;
+    const int last = layout.lineAt(mostLines - 1).textStart();
+    return all.left(last) + fontMetrics().elidedText(all.mid(last), Qt::ElideMiddle, int(width));
+}
+
+bool Label::isCut() const {
+    return shownText(width()) != lines(text());
+}
+
 QSizeF Label::textSize(double width) const {
     constexpr int enough = 8;
     if (measured.text != text() || measured.font != font() || measured.sizes.size() > enough)
         measured = {text(), font(), {}};
     if (const auto known = measured.sizes.constFind(width); known != measured.sizes.constEnd()) return *known;
-    QTextLayout layout(lines(text()), font());
+    QTextLayout layout(fit == Fit::wrapped ? shownText(width) : lines(text()), font());
     const QSizeF size = breakLines(layout, width, Qt::AlignLeft);
     return measured.sizes[width] = {size.width(), std::max(size.height(), double(fontMetrics().height()))};
 }
@@ -103,8 +126,7 @@ double Label::baseline() const {
 }
 
 QPointF Label::layOut(QTextLayout& layout) const {
-    const auto elide = fit == Fit::path ? Qt::ElideLeft : Qt::ElideMiddle;
-    layout.setText(isShortened(fit) ? fontMetrics().elidedText(text(), elide, width()) : lines(text()));
+    layout.setText(shownText(width()));
     layout.setFont(font());
     breakLines(layout, width(), alignment() & Qt::AlignHorizontal_Mask);
     return {0, layout.lineCount() > 0 ? baseline() - layout.lineAt(0).ascent() : 0};
@@ -119,8 +141,7 @@ void Label::paintEvent(QPaintEvent*) {
 }
 
 bool Label::event(QEvent* event) {
-    if (event->type() == QEvent::ToolTip && toolTip().isEmpty() && sizeHint().width() > width() &&
-        isShortened(fit)) {
+    if (event->type() == QEvent::ToolTip && toolTip().isEmpty() && isCut()) {
         QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), toolTipOf(text()), this);
         return true;
     }

@@ -25,6 +25,7 @@ public:
     void display(const QString& text, DS::Color color);
     void setColor(DS::Color color);
     void setStruckThrough(bool isStruckThrough);
+    void setMostLines(int count);  // of a wrapped text; the last one is shortened when there is more
 
     double baseline() const;  // of the first line, from the top
 
@@ -36,12 +37,14 @@ public:
 protected:
     // The text as it is painted, and where.
     QPointF layOut(QTextLayout& layout) const;
+    bool isCut() const;  // there is more of it than one sees
     virtual QList<QTextLayout::FormatRange> marked() const { return {}; }  // parts that look different
 
     void paintEvent(QPaintEvent* event) override;
     bool event(QEvent* event) override;
 
 private:
+    QString shownText(double width) const;
     QSizeF textSize(double width) const;
 
     // Layouts ask for the same few sizes again and again, and measuring text is what takes their time.
@@ -54,4 +57,5 @@ private:
 
     DS::Color color;
     Fit fit;
+    int mostLines = 0;  // 0 is any number
 };

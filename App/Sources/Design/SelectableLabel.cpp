@@ -69,8 +69,8 @@ void SelectableLabel::contextMenuEvent(QContextMenuEvent* event) {
     menu->popup(event->globalPos());
 }
 
-// Without a selection all of it.
+// All of it without a selection, or when a part of it is not seen.
 void SelectableLabel::copy() const {
-    const QString part = text().mid(std::min(from, to), std::abs(to - from));
+    const QString part = isCut() ? QString() : text().mid(std::min(from, to), std::abs(to - from));
     QApplication::clipboard()->setText(part.isEmpty() ? text() : part);
 }

@@ -1,12 +1,10 @@
 #include "Design/Spinner.h"
 
-#include "Design/DS.h"
-
 namespace {
 constexpr int steps = 30;
 }
 
-Spinner::Spinner(int side) : side(side) {
+Spinner::Spinner(int side, DS::Color color, DS::Color ring) : side(side), color(color), ring(ring) {
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
 }
 
@@ -15,9 +13,9 @@ void Spinner::paintEvent(QPaintEvent*) {
     painter.setRenderHint(QPainter::Antialiasing);
     const double line = side / 8.0;
     const QRectF circle = QRectF(rect()).adjusted(line, line, -line, -line);
-    painter.setPen(QPen(QColor(DS::lineStrong), line));
+    painter.setPen(QPen(QColor(ring), line));
     painter.drawEllipse(circle);
-    painter.setPen(QPen(QColor(DS::textSecondary), line, Qt::SolidLine, Qt::RoundCap));
+    painter.setPen(QPen(QColor(color), line, Qt::SolidLine, Qt::RoundCap));
     painter.drawArc(circle, -step * 360 * 16 / steps, 90 * 16);
 }
 

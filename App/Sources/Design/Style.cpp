@@ -99,6 +99,7 @@ int Style::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWi
 int Style::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                      QStyleHintReturn* returned) const {
     switch (hint) {
+        case SH_ItemView_ActivateItemOnSingleClick:  // some desktops want it, but here a click chooses
         case SH_EtchDisabledText:
         case SH_UnderlineShortcut:
         case SH_DialogButtonBox_ButtonsHaveIcons:
@@ -122,7 +123,8 @@ QSize Style::sizeFromContents(ContentsType type, const QStyleOption* option, con
     if (type == CT_ComboBox || type == CT_SpinBox)
         return {contents.width() + 2 * fieldPadding + arrowWidth, fieldHeight};
     if (type == CT_CheckBox || type == CT_RadioButton)
-        return QProxyStyle::sizeFromContents(type, option, contents, widget) + QSize(ringGap, 4);
+        return QProxyStyle::sizeFromContents(type, option, contents, widget) +
+               QSize(isSwitch(widget) ? 0 : ringGap, 4);
     if (type == CT_MenuBarItem) return contents + QSize(16, 8);
     return QProxyStyle::sizeFromContents(type, option, contents, widget);
 }
@@ -178,7 +180,8 @@ void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, 
                           const QWidget* widget) const {
     switch (element) {
         case PE_FrameFocusRect:
-            if (option->state & State_KeyboardFocusChange) StyleParts::focusRing(*painter, option->rect);
+            if (option->state & State_KeyboardFocusChange && !isSwitch(widget))
+                StyleParts::focusRing(*painter, option->rect);
             return;
         case PE_PanelLineEdit: {
             const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);

@@ -58,6 +58,8 @@ void StyleParts::toggle(QPainter& painter, const QStyleOption& option) {
     const double radius = box.height() / 2;
     Paint::panel(painter, box,
                  {.radius = radius, .fill = isOn && isEnabled(option) ? DS::accent : DS::lineStrong});
+    if (is(option, QStyle::State_HasFocus) && is(option, QStyle::State_KeyboardFocusChange))
+        Paint::panel(painter, box, {.radius = radius, .line = DS::textPrimary, .width = 2});
     const double side = box.height() - 4;
     const QRectF knob(isOn ? box.right() - side - 2 : box.x() + 2, box.y() + 2, side, side);
     Paint::panel(painter, knob,

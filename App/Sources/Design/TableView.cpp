@@ -74,6 +74,8 @@ void TableView::replaceRows(const std::function<void()>& change, const QVariantL
     const QVariant topID = top.data(idRole), currentID = currentIndex().data(idRole);
     const int above = isAtTop ? 0 : visualRect(top).top();
     const int sideways = horizontalScrollBar()->value();
+    QSet<QString> chosenIDs;  // there may be thousands
+    for (const QVariant& id : chosen) chosenIDs << id.toString();
     const QSignalBlocker quiet(selectionModel());
     change();
     QItemSelection rows;
@@ -81,8 +83,12 @@ void TableView::replaceRows(const std::function<void()>& change, const QVariantL
     for (int row = 0; row < model()->rowCount(); ++row) {
         const QModelIndex index = model()->index(row, 0);
         const QVariant id = index.data(idRole);
-        if (chosen.contains(id)) rows.select(index, index);
-        if (id == currentID || (!current.isValid() && chosen.contains(id))) current = index;
+        const bool isChosen = chosenIDs.contains(id.toString());
+        if (isChosen && !rows.isEmpty() && rows.last().bottom() == row - 1)
+            rows.last() = QItemSelectionRange(rows.last().topLeft(), index);
+        else if (isChosen)
+            rows.select(index, index);
+        if (id == currentID || (!current.isValid() && isChosen)) current = index;
         if (!isAtTop && id == topID) {
             scrollTo(index, PositionAtTop);
             verticalScrollBar()->setValue(verticalScrollBar()->value() - above);
@@ -92,6 +98,12 @@ void TableView::replaceRows(const std::function<void()>& change, const QVariantL
     selectionModel()->select(rows, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     horizontalScrollBar()->setValue(sideways);
     viewport()->update();
+}
+
+// Called for every key that has a text, and the escape key has one too.
+void TableView::keyboardSearch(const QString& text) {
+    const QString letters = text.trimmed();
+    if (!letters.isEmpty() && letters.front().isPrint()) emit typed(letters);
 }
 
 void TableView::setRoomBelow(int height) {

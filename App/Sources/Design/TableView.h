@@ -45,6 +45,11 @@ public:
     QVariantList chosen() const;
     void setRoomBelow(int height) override;
 
+    void keyboardSearch(const QString& text) override;
+
+signals:
+    void typed(const QString& text);  // letters, while the table has the focus
+
 protected:
     void updateGeometries() override;
     void paintEvent(QPaintEvent* event) override;

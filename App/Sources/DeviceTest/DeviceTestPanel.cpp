@@ -40,7 +40,6 @@ QList<DeviceTestRowContent> rowsOf(const DeviceTestState& state) {
     for (const TestedDevice& device : state.devices) {
         DeviceTestRowContent row = deviceTestRow(device);
         if (state.current == row.id) row.progress = std::min(1.0, state.progress);
-        if (state.isRunning && !row.state.isEmpty()) row.state = ui(u"wartet"_s, u"waiting"_s);
         if (state.isRunning) row.test.clear();
         row.canTest = !state.isBlocked;
         rows << row;

@@ -48,7 +48,7 @@ DeviceTestRowContent deviceTestRow(const TestedDevice& device) {
         .color = DS::textSecondary,
         .kind = device.target.kind == DeviceTest::Kind::drive ? Symbol::drive : Symbol::card,
         .name = volume.name,
-        .state = ui(u"nicht getestet"_s, u"not tested"_s),
+        .state = device.isWaiting ? ui(u"wartet"_s, u"waiting"_s) : ui(u"nicht getestet"_s, u"not tested"_s),
         .test = ui(u"Testen"_s, u"Test"_s)};
     const auto judgement = device.judgement();
     if (!judgement) return row;

@@ -164,6 +164,7 @@ void FormatDriveSheet::erase() {
 
 void FormatDriveSheet::showErasing(bool now) {
     isErasing = now;
+    setFocus();  // there is nothing to type now
     formatting->setVisible(now);
     refresh();
 }

@@ -88,9 +88,11 @@ void LiveFormatDriveSheet::erase(const DriveFormatter::Plan& plan) {
         [context = model.context, plan, cancel] {
             return DriveFormatter{.context = context}.erase(plan, *cancel);
         },
-        [this, watch](const std::optional<LText>& refusal) {
+        [this, volumes, watch](const std::optional<LText>& refusal) {
             disconnect(watch);
             work.reset();
+            if (!refusal)
+                for (const VolumeInfo& erased : volumes) model.drives.forget(erased.mountPath);
             model.drives.refreshVolumes();
             if (refusal)
                 fail(refusal->current());

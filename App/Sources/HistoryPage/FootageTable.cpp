@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int dotSide = 7, dotGap = 4, placeGap = 10;
+constexpr int leastPlace = 96;  // a longer name is shortened to this at most
 
 // Paints the drives of a clip side by side, each with its dot and its own tooltip.
 class PlaceCells : public TableCells {
@@ -29,7 +30,7 @@ protected:
                              {.radius = dotSide / 2.0, .fill = place.dot});
             painter.setPen(place.color);
             painter.drawText(QPointF(box.x() + dot, Paint::baseline(box, metrics)),
-                             metrics.elidedText(place.text, Qt::ElideRight, box.width() - dot + 1));
+                             metrics.elidedText(place.text, Qt::ElideMiddle, box.width() - dot + 1));
         }
     }
 
@@ -45,7 +46,7 @@ private:
         return dot + int(std::ceil(QFontMetricsF(QFont(DS::body)).horizontalAdvance(place.text)));
     }
 
-    // The first drive is always there, shortened if it has to be. "+2" stands for those that don't fit.
+    // Long names are shortened. "+2" stands for the drives that don't fit; the first one is always there.
     static QList<std::pair<ClipPlace, QRect>> boxes(const QRect& cell, const QModelIndex& index) {
         const auto& clips = static_cast<const FootageTableModel&>(*index.model());
         const QList<ClipPlace> places = clipPlaces(clips.hit(index.row()));
@@ -59,16 +60,33 @@ private:
             const QList<ClipPlace> others = places.mid(next + 1);
             const int room = cell.right() - x - (others.isEmpty() ? 0 : placeGap + widthOf(inShort(others)));
             const int width = widthOf(places[next]);
-            if (next > 0 && width > room) {
+            if (next > 0 && room < std::min(width, leastPlace)) {
                 const ClipPlace rest = inShort(places.mid(next));
                 add(rest, widthOf(rest));
                 break;
             }
-            add(places[next], std::clamp(width, 0, std::max(room, 0)));
+            ClipPlace place = places[next];
+            if (width > room) place.help = inShort({place}).help;  // with the whole name
+            add(place, std::clamp(width, 0, std::max(room, 0)));
         }
         return boxes;
     }
 };
+
+QStringList filesToShow(const QList<FootageIndex::Hit>& hits) {
+    QStringList files;
+    for (const FootageIndex::Hit& hit : hits)
+        if (const auto file = fileToShow(hit)) files << *file;
+    return files;
+}
+
+void copyPaths(const QList<FootageIndex::Hit>& hits) {
+    QStringList lines;
+    for (const FootageIndex::Hit& hit : hits)
+        for (const FootageIndex::Place& place : hit.places)
+            lines << u"%1: %2"_s.arg(place.volumeName, place.path);
+    QApplication::clipboard()->setText(lines.join(u'\n'));
+}
 
 }  // namespace
 
@@ -80,7 +98,7 @@ FootageTable::FootageTable()
     setItemDelegateForColumn(FootageTableModel::places, new PlaceCells(this));
     setAccessibleName(u"Clips"_s);
     connect(this, &QAbstractItemView::activated, this, [this] {
-        if (const QStringList files = chosenFiles(); !files.isEmpty()) emit filesRequested(files);
+        if (const QStringList files = filesToShow(chosenHits()); !files.isEmpty()) emit filesRequested(files);
     });
 }
 
@@ -100,29 +118,16 @@ QList<FootageIndex::Hit> FootageTable::chosenHits() const {
     return hits;
 }
 
-QStringList FootageTable::chosenFiles() const {
-    QStringList files;
-    for (const FootageIndex::Hit& hit : chosenHits())
-        if (const auto file = fileToShow(hit)) files << *file;
-    return files;
-}
-
-void FootageTable::copyPaths() const {
-    QStringList lines;
-    for (const FootageIndex::Hit& hit : chosenHits())
-        for (const FootageIndex::Place& place : hit.places)
-            lines << u"%1: %2"_s.arg(place.volumeName, place.path);
-    QApplication::clipboard()->setText(lines.join(u'\n'));
-}
-
+// The menu stays with the clips for which it was opened, whatever is found meanwhile.
 void FootageTable::contextMenuEvent(QContextMenuEvent* event) {
-    if (chosenHits().isEmpty()) return;
-    const QStringList files = chosenFiles();
+    const QList<FootageIndex::Hit> hits = chosenHits();
+    if (hits.isEmpty()) return;
+    const QStringList files = filesToShow(hits);
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->addAction(ui(u"Im Finder zeigen"_s, u"Show in Finder"_s), this,
                     [this, files] { emit filesRequested(files); })
         ->setEnabled(!files.isEmpty());
-    menu->addAction(ui(u"Pfade kopieren"_s, u"Copy paths"_s), this, &FootageTable::copyPaths);
+    menu->addAction(ui(u"Pfade kopieren"_s, u"Copy paths"_s), this, [hits] { copyPaths(hits); });
     menu->popup(event->globalPos());
 }

@@ -18,8 +18,6 @@ protected:
 
 private:
     QList<FootageIndex::Hit> chosenHits() const;
-    QStringList chosenFiles() const;
-    void copyPaths() const;
 
     FootageTableModel clips;
     QList<FootageIndex::Hit> shown;

@@ -46,6 +46,11 @@ HistoryPage::HistoryPage(CardTableModel::StateOf stateOf, qint64 mode)
     connect(field, &QLineEdit::textChanged, this, &HistoryPage::changed);
     connect(cards, &CardTable::cardChosen, this, &HistoryPage::changed);
     connect(footage, &FootageSearch::changed, this, &HistoryPage::changed);
+    for (const TableView* table : {static_cast<TableView*>(cards), static_cast<TableView*>(footage->table)})
+        connect(table, &TableView::typed, this, [this](const QString& text) {
+            field->setFocus();
+            setSearch(text);
+        });
 }
 
 HistoryPage::Mode HistoryPage::mode() const {

@@ -1,5 +1,7 @@
 #include "HistoryPage/LiveHistoryPage.h"
 
+#include <QTimer>
+
 #include "Components/SaveDialog.h"
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
@@ -7,9 +9,14 @@
 #include "Platform/Preferences.h"
 #include "Stills/Stills.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 const QString modeKey = u"history.mode"_s;
+
+// The arrow keys pass many cards a second: drives are only asked about the one on which they rest.
+constexpr auto restingTime = 150ms;
 
 ProjectNames projectNames(const AppModel& model) {
     ProjectNames names;
@@ -136,10 +143,13 @@ void LiveHistoryPage::findReach(const CardRecord& record) {
     if (now == reached) return;
     if (now.card != reached.card) reach.reset();
     reached = now;
-    model.records.findReach(record, [this, now](const CardRecords::Reach& found) {
+    QTimer::singleShot(restingTime, this, [this, record, now] {
         if (now != reached) return;
-        reach = found;
-        redraw->request();
+        model.records.findReach(record, [this, now](const CardRecords::Reach& found) {
+            if (now != reached) return;
+            reach = found;
+            redraw->request();
+        });
     });
 }
 

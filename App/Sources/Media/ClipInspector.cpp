@@ -38,7 +38,7 @@ private:
 std::optional<ClipInspectorContent> clipInspector(const BrowseState& browser) {
     if (!browser.selection) return std::nullopt;
     ClipInspectorContent content{.entry = *browser.selection, .isReading = browser.metaLoading};
-    if (browser.meta) content.metadata = metadataTable(*browser.meta, browser.selection->path);
+    if (browser.meta) content.metadata = metadataTable(*browser.meta, *browser.selection);
     return content;
 }
 
@@ -53,6 +53,7 @@ ClipInspector::ClipInspector(Pictures pictures)
       reading(new QWidget),
       metadata(new MetadataTable) {
     setFixedWidth(width);
+    name->setMostLines(2);
     setWidgetResizable(true);
     setFrameShape(QFrame::NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);

@@ -6,6 +6,7 @@
 #include "Design/Spinner.h"
 #include "Design/SymbolView.h"
 #include "Model/BrowseState.h"
+#include "Support/Paths.h"
 
 namespace {
 
@@ -14,17 +15,29 @@ constexpr quint64 mostSystemFiles = 20'000'000;
 
 using Action = MediaPlaceholderContent::Action;
 
+// On many drives, one of the system's own folders is closed to whoever uses the computer. It holds no clips,
+// but of a card nothing is taken for granted.
+bool isUnreadable(const BrowseState& browser) {
+    const bool isCard = browser.source->kind == BrowseSource::Kind::card;
+    return std::ranges::any_of(browser.listing.unreadable, [&](const QString& folder) {
+        return isCard || Paths::name(folder) != u"lost+found"_s;
+    });
+}
+
 // Whoever reads that a card is empty may format it. So it is only said of a card that was read to its end.
 QString hintAboutCard(const BrowseState& browser) {
-    if (browser.source->kind != BrowseSource::Kind::card || !browser.flat || !browser.stack.isEmpty())
-        return {};
+    if (browser.source->kind != BrowseSource::Kind::card || !browser.stack.isEmpty()) return {};
+    if (!browser.flat)
+        return ui(u"Versteckte Dateien werden hier nicht gezeigt."_s, u"Hidden files are not shown here."_s);
     if (browser.listing.passedOver < mostSystemFiles)
         return ui(
             u"Die Karte enthält nur die Systemdateien der Kamera. Sie ist leer oder frisch formatiert."_s,
             u"The card only holds the camera's system files. It is empty or freshly formatted."_s);
     return ui(
-        u"Die Karte ist nicht leer: Auf ihr liegen andere Dateien. Ohne „Alle Clips“ sind sie zu sehen."_s,
-        u"The card is not empty: it holds other files. Turn off “All clips” to see them."_s);
+        u"Die Karte ist nicht leer: Auf ihr liegen andere Dateien.\n"
+        u"Ohne „Alle Clips“ sind alle zu sehen, die nicht versteckt sind."_s,
+        u"The card is not empty: it holds other files.\n"
+        u"Turn off “All clips” to see those that are not hidden."_s);
 }
 
 }  // namespace
@@ -41,7 +54,7 @@ std::optional<MediaPlaceholderContent> mediaPlaceholder(const BrowseState& brows
                                        .isLoading = true};
     if (!browser.listing.entries.isEmpty()) return std::nullopt;
     const bool isCard = browser.source->kind == BrowseSource::Kind::card;
-    if (!browser.listing.unreadable.isEmpty())
+    if (isUnreadable(browser))
         return MediaPlaceholderContent{
             .text = ui(u"Der Inhalt konnte nicht gelesen werden."_s, u"The contents could not be read."_s),
             .hint = isCard ? ui(u"Das heißt nicht, dass die Karte leer ist. Bitte nicht formatieren."_s,
@@ -56,6 +69,7 @@ std::optional<MediaPlaceholderContent> mediaPlaceholder(const BrowseState& brows
                              : ui(u"Ordner ist leer."_s, u"Folder is empty."_s),
         .hint = hintAboutCard(browser),
         .symbol = isCard ? Symbol::card : Symbol::folder,
+        .isWarning = isCard && browser.stack.isEmpty() && browser.listing.passedOver >= mostSystemFiles,
         .action = browser.flat ? Action::none : Action::searchBelow};
 }
 

@@ -52,7 +52,12 @@ std::optional<QString> MetadataTable::fps(double rate) {
     return QString::number(rate, 'f', rate == std::round(rate) ? 0 : 3) + u" fps"_s;
 }
 
-MetadataTableContent metadataTable(const ClipMetadata& m, const QString& path) {
+MetadataTableContent metadataTable(const ClipMetadata& meta, const BrowseEntry& entry) {
+    ClipMetadata m = meta;
+    if (entry.kind == BrowseEntry::Kind::image) {  // a photo is no clip of one picture
+        m.fps = m.bitrateMbps = m.durationSeconds = std::nullopt;
+        m.durationFrames.reset();
+    }
     const Text codec = m.codecName ? m.codecName : m.codec;
     const auto timecode = m.timecode();
     MetadataTableContent content;
@@ -94,9 +99,10 @@ MetadataTableContent metadataTable(const ClipMetadata& m, const QString& path) {
             ui(u"Datei"_s, u"File"_s),
             {{ui(u"Größe"_s, u"Size"_s), m.fileSize ? Text(ByteFormat::string(*m.fileSize)) : std::nullopt},
              {u"Container"_s, m.container},
-             {ui(u"Ordner"_s, u"Folder"_s), Paths::parent(path)}})};
+             {ui(u"Ordner"_s, u"Folder"_s), Paths::parent(entry.path)}})};
     content.sections.removeIf([](const MetadataSection& section) { return section.rows.isEmpty(); });
-    if (m.unreadable && !m.codec)
+    // Only a clip has tracks. Of other files it counts whether anything is known.
+    if (m.unreadable && !m.codec && (entry.isClip() || !m.fileSize))
         content.problem = {.text = ui(u"Datei konnte nicht gelesen werden (%1)."_s,
                                       u"File could not be read (%1)."_s, *m.unreadable),
                            .symbol = Symbol::warning,
@@ -113,6 +119,7 @@ public:
         auto* name = new Label(label, DS::caption, DS::textSecondary, Label::Fit::wrapped);
         name->setFixedWidth(104);
         row->addWidget(name, 0, Qt::AlignTop);
+        value->setMostLines(3);
         row->addWidget(value, 1);
     }
     void display(const MetadataRow& row) { value->display(row.value); }

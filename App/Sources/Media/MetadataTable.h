@@ -2,6 +2,7 @@
 
 #include <QWidget>
 
+#include "Browse/BrowseEntry.h"
 #include "Cards/ClipMetadata.h"
 #include "Components/NoticeLine.h"
 #include "Design/ListBox.h"
@@ -22,7 +23,7 @@ struct MetadataTableContent {
     QList<MetadataSection> sections;  // only what the clip tells
     bool operator==(const MetadataTableContent&) const = default;
 };
-MetadataTableContent metadataTable(const ClipMetadata& meta, const QString& path);
+MetadataTableContent metadataTable(const ClipMetadata& meta, const BrowseEntry& entry);
 
 class MetadataTable : public QWidget {
     Q_OBJECT

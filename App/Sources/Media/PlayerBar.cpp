@@ -116,6 +116,7 @@ void PlayerBar::fade() {
 }
 
 void PlayerBar::animate(double opacity) {
+    setAttribute(Qt::WA_TransparentForMouseEvents, faded);  // whoever moves over it wants it back
     animation->stop();
     effect->setEnabled(true);
     show();

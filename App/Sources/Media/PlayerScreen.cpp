@@ -56,7 +56,7 @@ PlayerScreenContent playerScreen(const PlayerState& state) {
 
 PlayerScreen::PlayerScreen()
     : bar(new PlayerBar),
-      spinner(new Spinner(28)),
+      spinner(new Spinner(28, DS::onPicture, DS::dyn(0, 0, 0.5))),
       texts(new QWidget),
       message(new Label(DS::title2, DS::onPicture)),
       explanation(new Label(DS::body, DS::onPicture.faded(0.75))) {
@@ -81,7 +81,8 @@ PlayerScreen::PlayerScreen()
 
     resting.setSingleShot(true);
     connect(&resting, &QTimer::timeout, this, [this] {
-        if (!content.bar || !content.bar->isPlaying || bar->underMouse()) return;
+        if (!content.bar || !content.bar->isPlaying) return;
+        if (bar->underMouse()) return resting.start();
         bar->fade();
         setCursor(Qt::BlankCursor);
     });
@@ -98,6 +99,7 @@ PlayerScreen::PlayerScreen()
 void PlayerScreen::display(const PlayerScreenContent& next) {
     const bool wasPlaying = content.bar && content.bar->isPlaying;
     const bool isNew = content.bar.has_value() != next.bar.has_value();
+    if (content.bar != next.bar) isStepping = false;
     content = next;
     message->display(content.message);
     explanation->display(content.explanation);
@@ -121,6 +123,9 @@ void PlayerScreen::displayPicture(const QImage& next) {
     if (next.cacheKey() == picture.cacheKey()) return;
     picture = next;
     update();
+    if (!content.isWaiting) return;
+    spinner->hide();  // whoever drags through a clip sees that it comes along
+    waiting.start();
 }
 
 // It goes when the pointer rests, but never while the clip stands.
@@ -142,17 +147,22 @@ void PlayerScreen::chooseVolume(double volume) {
     emit volumeChosen(int(std::lround(volume * 100)));
 }
 
+// A key that is held down asks faster than pictures can be found. Whoever lets go of it wants to stand there.
+void PlayerScreen::step(int pictures, const QKeyEvent& key) {
+    if (key.isAutoRepeat() && isStepping) return;
+    isStepping = true;
+    emit stepped(pictures);
+}
+
 void PlayerScreen::keyPressEvent(QKeyEvent* event) {
     switch (event->key()) {
         case Qt::Key_Space:
             if (!event->isAutoRepeat()) toggle();
             return;
         case Qt::Key_Left:
-            emit stepped(-1);
-            return;
+            return step(-1, *event);
         case Qt::Key_Right:
-            emit stepped(1);
-            return;
+            return step(1, *event);
         case Qt::Key_Up:
             return chooseVolume(bar->volume() + 0.1);
         case Qt::Key_Down:

@@ -49,10 +49,12 @@ protected:
 private:
     void showBar();
     void toggle();
+    void step(int pictures, const QKeyEvent& key);
     void chooseVolume(double volume);
 
     PlayerScreenContent content;
     QImage picture;
+    bool isStepping = false;  // and has not arrived
     PlayerBar* bar;
     Spinner* spinner;
     QWidget* texts;

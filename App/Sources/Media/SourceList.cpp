@@ -92,17 +92,24 @@ SourceList::SourceList()
       noDrive(new Label(ui(u"Keine Platte angeschlossen"_s, u"No drive connected"_s), DS::caption,
                         DS::textTertiary)) {
     setFixedWidth(width);
-    auto* column = new QVBoxLayout(this);
+    setWidgetResizable(true);
+    setFrameShape(QFrame::NoFrame);
+    setFocusPolicy(Qt::NoFocus);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    viewport()->setAutoFillBackground(false);
+    auto* page = new QWidget;
+    auto* column = new QVBoxLayout(page);
     column->setContentsMargins(8, 16, 8, 16);
     column->setSpacing(6);
-    cards = addSection(ui(u"Karten"_s, u"Cards"_s), noCard);
+    cards = addSection(column, ui(u"Karten"_s, u"Cards"_s), noCard);
     column->addSpacing(14);
-    drives = addSection(ui(u"Platten"_s, u"Drives"_s), noDrive);
+    drives = addSection(column, ui(u"Platten"_s, u"Drives"_s), noDrive);
     column->addStretch();
+    setWidget(page);
+    page->setAutoFillBackground(false);
 }
 
-SourceList::Rows* SourceList::addSection(const QString& title, Label* placeholder) {
-    auto* column = static_cast<QVBoxLayout*>(layout());
+SourceList::Rows* SourceList::addSection(QVBoxLayout* column, const QString& title, Label* placeholder) {
     auto* texts = new QVBoxLayout;  // above the names in the rows
     texts->setContentsMargins(8, 0, 0, 0);
     texts->addWidget(new SectionLabel(title));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPushButton>
+#include <QScrollArea>
 
 #include "Design/ListBox.h"
 #include "Design/Symbol.h"
@@ -8,6 +9,7 @@
 
 class Button;
 class Label;
+class QVBoxLayout;
 class Spinner;
 class SymbolView;
 
@@ -55,8 +57,8 @@ private:
     Spinner* spinner;
 };
 
-// What can be looked at.
-class SourceList : public QWidget {
+// What can be looked at. It scrolls: a film set has more drives than a small screen has room for.
+class SourceList : public QScrollArea {
     Q_OBJECT
 public:
     SourceList();
@@ -70,7 +72,7 @@ signals:
 
 private:
     using Rows = ListBox<SourceRow, SourceRowContent>;
-    Rows* addSection(const QString& title, Label* placeholder);
+    Rows* addSection(QVBoxLayout* column, const QString& title, Label* placeholder);
 
     Label* noCard;
     Label* noDrive;

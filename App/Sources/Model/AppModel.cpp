@@ -11,6 +11,7 @@
 #include "Files/SaveProblems.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/Desktop.h"
+#include "Platform/Disks.h"
 #include "Platform/Preferences.h"
 #include "Reports/ReportPDF.h"
 #include "Support/InBackground.h"
@@ -129,7 +130,9 @@ void AppModel::start() {
     every(10min, [this] { maintenance.maintenance(); });
     every(1h, [this] {
         updates.check(Updates::Occasion::timer);
-        account.uploads.process();  // the network may be back
+        // The network may be back.
+        account.uploads.process();
+        if (!account.profile()) account.refresh();
     });
     QTimer::singleShot(20s, this, [this] { maintenance.maintenance(); });
 }
@@ -180,6 +183,11 @@ void AppModel::flush() {
     account.flush();
     Preferences::flush();
     AppLog::flush();
+}
+
+void AppModel::letGo() {
+    remote.stop();
+    Disks::current()->holdCards(false);
 }
 
 bool AppModel::copiesBusy() const {

@@ -35,7 +35,9 @@ public:
     ~AppModel() override;
 
     void start();  // once: from now on cards are taken in and the timers run
-    void flush();  // waits until everything is written; the last thing before the process ends
+    // The last things before the process ends:
+    void flush();  // waits until everything is written
+    void letGo();  // of the port for phones, and of the cards that the desktop may mount again
 
     // Something that a user would not want to interrupt: copies, checks, proxies.
     bool copiesBusy() const;

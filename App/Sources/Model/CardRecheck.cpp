@@ -1,30 +1,14 @@
 #include "Model/CardRecheck.h"
 
-#include <list>
-
 #include "Design/Fmt.h"
 #include "Model/Maintenance.h"
-#include "Platform/DriveReader.h"
 #include "Reports/DayClose.h"
 #include "Support/InBackground.h"
-#include "Support/Paths.h"
 
 namespace {
 
-bool holdsCopy(const VolumeInfo& volume, const CardRecord& card) {
-    return std::ranges::any_of(card.copies, [&](const VerifiedCopy& copy) {
-        return copy.volumeUUID ? copy.volumeUUID == volume.uuid
-                               : Paths::liesIn(copy.rollPath, volume.mountPath);
-    });
-}
-
 DayCloseResult check(const CardRecord& card, const QList<VolumeInfo>& volumes, History& history) {
-    const auto cancel = std::make_shared<CancelToken>();
-    std::list<DriveReader> readers;
-    for (const VolumeInfo& volume : volumes)
-        if (holdsCopy(volume, card)) readers.emplace_back(volume.mountPath, [cancel] { cancel->cancel(); });
-    DayCloseResult result = DayClose::check({card}, volumes, cancel, std::nullopt);
-    readers.clear();
+    const DayCloseResult result = DayClose::check({card}, volumes, nullptr, std::nullopt);
     for (const DayCloseResult::CopyCheck& copy : result.checks)
         if (copy.forHistory) history.noteCheck(*copy.forHistory);
     if (result.passed())

@@ -40,6 +40,12 @@ std::optional<CardState> cameBackWithMore(const QList<CardItemPtr>& newestFirst,
     return std::nullopt;
 }
 
+// The card in the queue whose copy is being made.
+bool isCopyOf(const CardState& card, const CardRecord& record) {
+    return card.isRunning() && card.prepared && card.prepared->plan.roll == record.roll &&
+           card.prepared->plan.cardVolumeUUID == record.cardVolumeUUID;
+}
+
 }  // namespace
 
 CardRecords::CardRecords(AutomationController& controller, const DriveList& drives,
@@ -86,6 +92,9 @@ std::optional<BackupCheck> CardRecords::check(const QUuid& record) const {
 
 CardVisualState CardRecords::state(const CardRecord& record) const {
     if (controller.context()->history->laterBackup(record)) return {CardVisualState::known};
+    if (record.status == CardStatus::copying)  // only the queue knows how far it is
+        for (const CardItemPtr& item : controller.items())
+            if (isCopyOf(item->state(), record)) return CardVisualState::of(item->state());
     const auto state = CardVisualState::of(record, check(record.id));
     if (!state.isSafe()) return state;
     const auto card = cameBackWithMore(controller.items(), record);

@@ -10,7 +10,7 @@ void CardRecords::unlockCard(const CardRecord& record, std::function<void(const 
     const auto unlock = [context = controller.context(), record]() -> std::optional<LText> {
         const QList<VolumeInfo> volumes = context->volumes->mountedVolumes();
         const auto card = std::ranges::find_if(volumes, [&](const VolumeInfo& volume) {
-            return volume.uuid == record.cardVolumeUUID && !volume.isRootFileSystem;
+            return volume.uuid && volume.uuid == record.cardVolumeUUID && !volume.isRootFileSystem;
         });
         if (card == volumes.end())
             return text(u"Bitte die Karte %1 einstecken."_s, u"Please insert card %1."_s, record.roll);

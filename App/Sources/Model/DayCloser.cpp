@@ -1,7 +1,5 @@
 #include "Model/DayCloser.h"
 
-#include <deque>
-
 #include "Design/Fmt.h"
 #include "Files/JSONStore.h"
 #include "Model/BackgroundWork.h"
@@ -9,7 +7,6 @@
 #include "Model/Maintenance.h"
 #include "Model/ProjectActions.h"
 #include "Model/WebAccount.h"
-#include "Platform/DriveReader.h"
 #include "Projects/DayPlanChecker.h"
 #include "Proxies/ProxyQueue.h"
 #include "Reports/DayClose.h"
@@ -27,20 +24,12 @@ namespace {
 // When nobody has gone on for so long, the day is over for them.
 constexpr auto forgottenAfter = 4h;
 
-bool holds(const VolumeInfo& volume, const QList<CardRecord>& cards) {
-    return std::ranges::any_of(cards, [&](const CardRecord& card) {
-        return std::ranges::any_of(card.copies, [&](const VerifiedCopy& copy) {
-            return copy.volumeUUID ? copy.volumeUUID == volume.uuid
-                                   : Paths::liesIn(copy.rollPath, volume.mountPath);
-        });
-    });
-}
-
-// The system names the programs that use a drive; some are our own.
+// The system names the programs that use a drive; some are our own, the first as it was started.
 bool isOurselves(const QString& failure) {
     return std::ranges::any_of(
-        QStringList{Program::name(), u"Tallowmere"_s, u"MediaHelper"_s, u"ProxyHelper"_s, u"PageHelper"_s},
-        [&](const QString& program) { return failure.contains(program); });
+        QStringList{Program::name(), u"Tallowmere"_s, u"MediaHelper"_s, u"PlayerHelper"_s, u"PhotoHelper"_s,
+                    u"ProxyHelper"_s, u"PageHelper"_s},
+        [&](const QString& program) { return failure.contains(program, Qt::CaseInsensitive); });
 }
 
 // Those that no longer lie on two drives. What is not connected has lost nothing.
@@ -51,7 +40,7 @@ QSet<QUuid> lostCards(const QList<CardRecord>& cards, const QList<VolumeInfo>& v
         QStringList drives;
         const BackupCheck check = BackupCheck::check(card, volumes);
         for (const BackupCheck::Copy& copy : check.copies)
-            if (copy.state.kind != Kind::missing && copy.state.kind != Kind::damaged)
+            if (copy.state.kind == Kind::present || copy.state.kind == Kind::notConnected)
                 drives << copy.physicalIdentity;
         if (PhysicalIdentity::separateDrives(drives) < 2) lost << card.id;
     }
@@ -63,7 +52,6 @@ QSet<QUuid> lostCards(const QList<CardRecord>& cards, const QList<VolumeInfo>& v
 struct DayCloser::Found {
     DayCloseResult check;
     std::optional<SyncCheck::Result> sync;
-    bool wasLetGo = false;
 };
 
 DayCloser::DayCloser(const Parts& parts) : parts(parts), begunOn(CardRecords::today()) {
@@ -132,37 +120,32 @@ void DayCloser::check(bool quick) {
         state = {.day = day, .project = project->id, .isQuick = quick, .isChecking = true};
     });
     lookForStopped();
+    parts.drives.whenListed(this, [this, cards, name = project->name, number] {
+        if (number == run) read(cards, name);
+    });
+}
 
-    const auto tell = [self = QPointer(this), number](const QString& copy) {
+void DayCloser::read(const QList<CardRecord>& cards, const QString& project) {
+    const auto tell = [self = QPointer(this), number = run](const QString& copy) {
         MainThread::post(self, [self, number, copy] {
             if (self->run == number) self->change([&](State& state) { state.reading = copy; });
         });
     };
-    const auto work = [context, cards, volumes = parts.drives.volumes(), cancel = cancel, quick, day,
-                       name = project->name, tell] {
-        const auto wasLetGo = std::make_shared<std::atomic<bool>>(false);
-        std::deque<DriveReader> readers;
-        for (const VolumeInfo& volume : volumes)
-            if (holds(volume, cards))
-                readers.emplace_back(volume.mountPath, [cancel, wasLetGo] {
-                    *wasLetGo = true;
-                    cancel->cancel();
-                });
+    const auto work = [context = parts.controller.context(), cards, volumes = parts.drives.volumes(),
+                       cancel = cancel, isQuick = state_.isQuick, day = state_.day, project, tell] {
         const Date now = context->clock->now();
         Found found{
-            DayClose::check(cards, volumes, cancel, quick ? std::optional(now - 24h) : std::nullopt, tell)};
-        readers.clear();
+            DayClose::check(cards, volumes, cancel, isQuick ? std::optional(now - 24h) : std::nullopt, tell)};
         for (const auto& check : found.check.checks)
             if (check.forHistory) context->history->noteCheck(*check.forHistory);
-        if (!quick && !found.check.drivesChecked.isEmpty())
+        if (!isQuick && !found.check.drivesChecked.isEmpty())
             context->history->update([&, now = context->clock->now()](HistoryData& data) {
                 for (const QString& drive : found.check.drivesChecked) data.mhlChecks[drive] = now;
             });
-        found.sync = SyncCheck::check(LocalReports::cardReports(name, day), 2);
-        found.wasLetGo = *wasLetGo;
+        found.sync = SyncCheck::check(LocalReports::cardReports(project, day), 2);
         return found;
     };
-    inBackground(this, work, [this, number](const Found& found) { checked(found, number); });
+    inBackground(this, work, [this, number = run](const Found& found) { checked(found, number); });
 }
 
 void DayCloser::checked(const Found& found, int number) {
@@ -173,7 +156,6 @@ void DayCloser::checked(const Found& found, int number) {
         state.isChecking = false;
         state.check = found.check;
         state.sync = found.sync;
-        state.wasLetGo = found.wasLetGo;
         if (!found.check.isStopped) state.step = Step::report;
     });
 }
@@ -240,8 +222,17 @@ void DayCloser::eject() {
         state.isEjecting = true;
         state.ejected = lines;
     });
-    if (leaving.isEmpty()) return ejectNext(leaving);
-    // Once the drives have left, nobody can see any more that something was deleted after the check.
+    lookOnceMore(leaving);
+}
+
+void DayCloser::finish() {
+    if (state_.step != Step::wrapUp || state_.isEjecting) return;
+    change([](State& state) { state.isEjecting = true; });
+    lookOnceMore({});
+}
+
+// Once the drives have left, nobody can see any more that something was deleted after the check.
+void DayCloser::lookOnceMore(const QList<VolumeInfo>& leaving) {
     inBackground(
         this, [cards = cards(), volumes = parts.drives.volumes()] { return lostCards(cards, volumes); },
         [this, leaving](const QSet<QUuid>& lost) {
@@ -270,11 +261,6 @@ void DayCloser::ejectNext(QList<VolumeInfo> leaving) {
                     : *failure;
         ejectNext(leaving);
     });
-}
-
-void DayCloser::finish() {
-    if (state_.step == Step::wrapUp && !state_.isEjecting)
-        change([](State& state) { state.step = Step::done; });
 }
 
 void DayCloser::startOver() {

@@ -34,15 +34,14 @@ public:
         QUuid project;        // whose day it is
         bool isQuick = true;  // the check that runs or ran last
         bool isChecking = false;
-        QString reading;        // what the check reads now: "A001 – SHOOT_B"
-        bool wasLetGo = false;  // a drive was ejected during the check, which ended it
+        QString reading;  // what the check reads now: "A001 – SHOOT_B"
         std::optional<DayCloseResult> check;
         std::optional<SyncCheck::Result> sync;
         bool isWriting = false;  // the report
         QString reportFailure;
         QList<DayPapers::File> reports;
         QStringList withoutReport;  // connected drives that did not get one
-        bool isEjecting = false;
+        bool isEjecting = false;    // or looks at the drives for the last time
         QList<Ejected> ejected;
         QSet<QUuid> lost;  // cards whose copies were no longer on two drives when these were to be ejected
     };
@@ -84,7 +83,9 @@ public:
 private:
     struct Found;
     void change(const std::function<void(State&)>& edit);
+    void read(const QList<CardRecord>& cards, const QString& project);
     void checked(const Found& found, int number);
+    void lookOnceMore(const QList<VolumeInfo>& leaving);
     void ejectNext(QList<VolumeInfo> leaving);
     void lookForStopped();
     void letGoOfOldDay();

@@ -1,5 +1,7 @@
 #include "Model/DeviceTestModel.h"
 
+#include <QDeadlineTimer>
+
 #include "Model/BackgroundWork.h"
 #include "Platform/Disks.h"
 #include "Support/InBackground.h"
@@ -62,7 +64,7 @@ QList<TestedDevice> DeviceTestModel::devices() const {
     QList<TestedDevice> devices;
     const QList<Target> targets = this->targets();
     for (const Target& target : targets) {
-        TestedDevice device{target};
+        TestedDevice device{.target = target, .isWaiting = waiting.contains(target.volume.mountPath)};
         // Another device may be mounted there by now.
         const auto last = results.find(target.volume.mountPath);
         if (last != results.end() && last->target.volume.bsdName == target.volume.bsdName &&
@@ -101,6 +103,7 @@ void DeviceTestModel::start(const std::optional<Target>& only) {
     token = std::make_shared<CancelToken>();
     work = backgroundWork.begin();
     held = controller.holdCountdowns();
+    for (const Target& target : targets) waiting << target.volume.mountPath;
     emit changed();
 
     const auto progress = [self = QPointer(this)](const QString& mountPath) {
@@ -130,7 +133,15 @@ void DeviceTestModel::start(const std::optional<Target>& only) {
     inBackground(this, run, [this, targets](bool isCancelled) { finish(targets, isCancelled); });
 }
 
+void DeviceTestModel::stop() {
+    cancel();
+    const QDeadlineTimer patience(4s);
+    while (token.use_count() > 1 && !patience.hasExpired())  // the run has it until it ends
+        std::this_thread::sleep_for(10ms);
+}
+
 void DeviceTestModel::begin(const QString& mountPath) {
+    waiting.remove(mountPath);
     current_ = mountPath;
     progress_ = 0;
     emit changed();
@@ -141,6 +152,7 @@ void DeviceTestModel::finish(const QList<Target>& tested, bool isCancelled) {
         const auto result = results.find(target.volume.mountPath);
         return result != results.end() && result->hasProblem();
     });
+    waiting.clear();
     current_.reset();
     work.reset();
     const QList<QUuid> cards = std::exchange(held, {});

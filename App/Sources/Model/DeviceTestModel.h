@@ -32,6 +32,7 @@ public:
 
     void start(const std::optional<DeviceTest::Target>& only = {});  // unless it is blocked
     void cancel() { token->cancel(); }
+    void stop();  // when the program ends: waits until nothing is left of the test on a drive
 
 private:
     QList<DeviceTest::Target> targets() const;
@@ -46,6 +47,7 @@ private:
     BackgroundWork& backgroundWork;
     const Test test;
     QMap<QString, TestedDevice> results;  // by mount path
+    QSet<QString> waiting;                // mount paths
     std::optional<QString> current_;
     double progress_ = 0;
     bool holdsCards_ = false;

@@ -85,7 +85,15 @@ void DriveList::refreshVolumes() {
         // It may hold a drive that was ejected meanwhile.
         if (std::exchange(isOutdated, false)) return refreshVolumes();
         apply(std::move(listing));
+        isListed = true;
+        for (const auto& [receiver, then] : std::exchange(waiting, {}))
+            if (receiver) then();
     });
+}
+
+void DriveList::whenListed(QObject* receiver, const std::function<void()>& then) {
+    if (isListed) return then();
+    waiting.emplace_back(receiver, then);
 }
 
 void DriveList::apply(Listing listing) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QPointer>
+
 #include "Automation/AutomationController.h"
 
 // What is mounted, as screens show it. The system is asked again every few seconds, never on the main thread;
@@ -23,6 +25,9 @@ public:
     std::optional<qint64> cardsLeft(const VolumeInfo& volume) const;
 
     void refreshVolumes();
+    // Calls it, for as long as `receiver` lives, once the drives are known. A drive that hangs can hold up
+    // the first listing, and until then none seems to be connected.
+    void whenListed(QObject* receiver, const std::function<void()>& then);
     void forget(const QString& mountPath);  // it was ejected
     // Shows these in place of what is mounted; only in the demo.
     void showScreenshotDemo(const QList<VolumeInfo>& drives);
@@ -40,6 +45,8 @@ private:
     QSet<QString> backupCandidates_;
     QSet<QString> busyDrives_;
     QMap<QString, int> missedRefreshes;  // by mount path
+    bool isListed = false;
+    std::vector<std::pair<QPointer<QObject>, std::function<void()>>> waiting;  // for the first listing
     bool refreshing = false;
     bool isOutdated = false;  // the listing that is being made
 };

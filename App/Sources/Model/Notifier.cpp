@@ -51,7 +51,7 @@ void Notifier::finished(const CardState& card, const CardVisualState& state) {
     const bool isBackedUp = isSafe || state.kind == CardVisualState::warning;
     const Message message = isSafe       ? safe(*card.result)
                             : isBackedUp ? withNotices(record)
-                                         : notSafe(*card.result);
+                                         : notSafe(*card.result, state);
     post(message.title, message.body, !isBackedUp);
     if (push) push(message.kind, message.title, message.body, u"card-"_s + record.roll);
     if (settings.soundOn()) Tones::play(isBackedUp ? Tones::Kind::safe : Tones::Kind::error);
@@ -80,13 +80,13 @@ Notifier::Message Notifier::withNotices(const CardRecord& record) {
             ui(u"%1 gesichert, mit Hinweisen."_s, u"%1 backed up, with notices."_s, spoken(record.roll))};
 }
 
-Notifier::Message Notifier::notSafe(const PipelineResult& result) {
+Notifier::Message Notifier::notSafe(const PipelineResult& result, const CardVisualState& state) {
     const CardRecord& record = result.record;
     return {driveWasFull(result)    ? Push::driveFull
             : record.safeToFormat() ? Push::needsAttention
                                     : Push::copyFailed,
             ui(u"%1 nicht formatieren"_s, u"Do not format %1"_s, record.roll),
-            reasonNotToFormat(record, {CardVisualState::error}),
+            reasonNotToFormat(record, state),
             ui(u"Achtung, %1 nicht formatieren."_s, u"Attention, do not format %1."_s, spoken(record.roll))};
 }
 

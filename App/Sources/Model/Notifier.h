@@ -33,7 +33,7 @@ private:
     };
     static Message safe(const PipelineResult& result);
     static Message withNotices(const CardRecord& record);
-    static Message notSafe(const PipelineResult& result);
+    static Message notSafe(const PipelineResult& result, const CardVisualState& state);
     void repeatError();
 
     const AppSettings& settings;

@@ -34,7 +34,8 @@ public:
 
     // Brings the server and the relay in line with the settings and the account.
     void apply();
-    void accountChanged();  // another one is linked, or none
+    void accountChanged();           // another one is linked, or none
+    void stop() { server.reset(); }  // frees the port for the next start
 
     // None while it starts.
     std::optional<RemoteServer::Status> status() const;

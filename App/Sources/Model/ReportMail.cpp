@@ -17,9 +17,8 @@ QStringList addresses(const QString& typed) {
 }
 
 QString line(const CardRecord& card) {
-    const QString text = u"• %1 %2: %3 Clips, %4"_s.arg(card.roll, card.cameraName)
-                             .arg(card.clipCount)
-                             .arg(ByteFormat::string(card.totalBytes));
+    const QString text = u"• %1 %2: %3 Clips, %4"_s.arg(
+        card.roll, card.cameraName, QString::number(card.clipCount), ByteFormat::string(card.totalBytes));
     return card.safeToFormat() ? text
                                : text + ui(u" – nicht vollständig gesichert"_s, u" – not fully backed up"_s);
 }

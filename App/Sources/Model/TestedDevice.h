@@ -6,6 +6,7 @@
 struct TestedDevice {
     DeviceTest::Target target;
     std::optional<DeviceTest::Outcome> outcome = {};
+    bool isWaiting = false;  // for its turn in the test that runs
 
     std::optional<DeviceTest::Judgement> judgement() const {
         if (!outcome) return std::nullopt;

@@ -118,26 +118,33 @@ void Updates::check(Occasion occasion) {
     if (TestProfile::isOn() && occasion != Occasion::user) return;
     if (occasion == Occasion::timer && !isDue()) return;
     inBackground(
-        this,
-        [cancel = stopped] {
-            return Answer{UpdateCheck::fetch(Program::version(), Program::build(), HTTPClient(), cancel),
-                          UpdateInstaller::canReplace(UpdateInstaller::installedFolder())};
-        },
-        [this, occasion, begun = now()](const Answer& answer) {
+        this, [cancel = stopped] { return ask(cancel); },
+        [this, occasion, begun = now()](const std::optional<Answer>& answer) {
+            // Without a network the next timer asks again, and what is known stays.
+            if (answer) Preferences::set(lastCheck, begun);
             // A version that is being loaded, or waits to be installed, stays the one on offer.
-            if (isKept()) {
-                if (occasion == Occasion::user) showSheet(true);
-                return;
-            }
-            Preferences::set(lastCheck, begun);
-            take(answer, occasion);
+            if (answer && !isKept()) take(*answer);
+            tell(occasion);
         });
 }
 
-void Updates::take(const Answer& answer, Occasion occasion) {
+// None when no server answers.
+std::optional<Updates::Answer> Updates::ask(const std::shared_ptr<CancelToken>& cancel) {
+    try {
+        return Answer{UpdateCheck::fetch(Program::version(), Program::build(), HTTPClient(), cancel),
+                      UpdateInstaller::canReplace(UpdateInstaller::installedFolder())};
+    } catch (const TMError&) {
+        return std::nullopt;
+    }
+}
+
+void Updates::take(const Answer& answer) {
     if (update_ != answer.update) stage_ = {};  // what failed was another version
     update_ = answer.update;
     canInstall_ = answer.canInstall;
+}
+
+void Updates::tell(Occasion occasion) {
     if (update_)
         announce(occasion);
     else if (occasion == Occasion::user)

@@ -46,7 +46,9 @@ private:
         bool canInstall = false;
     };
     void tellResult();
-    void take(const Answer& answer, Occasion occasion);
+    static std::optional<Answer> ask(const std::shared_ptr<CancelToken>& cancel);
+    void take(const Answer& answer);
+    void tell(Occasion occasion);
     void announce(Occasion occasion);
     void setStage(const Stage& stage);
     void showSheet(bool isAskedFor);

@@ -34,6 +34,7 @@ void PhoneCode::paintEvent(QPaintEvent*) {
     QImage code = PairingQR::image(*shown, side * devicePixelRatioF());
     code.setDevicePixelRatio(devicePixelRatioF());
     const QSizeF size = code.deviceIndependentSize();
+    painter.setCompositionMode(QPainter::CompositionMode_Darken);  // its white border would fill the corners
     painter.drawImage(
         Paint::onPixels(painter, QRectF(box.center() - QPointF(size.width(), size.height()) / 2, size))
             .topLeft(),

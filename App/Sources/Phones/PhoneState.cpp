@@ -136,12 +136,9 @@ PhoneState::Standings PhoneState::standingsNow() const {
         if (!standing.state.isSafe()) {
             if (!item->state().result) continue;
             const auto later = history.laterBackup(*record);
-            // It is in again, maybe with more on it. The window says so in the card's new row.
-            const bool isBack =
-                record->safeToFormat() && standing.state.kind != CardVisualState::copiesMissing;
             standing.reasons =
                 reasons(doneRow({.record = *record,
-                                 .state = isBack ? CardVisualState{CardVisualState::error} : standing.state,
+                                 .state = standing.state,
                                  .check = app.records.check(*id),
                                  .laterRoll = later ? std::optional(later->roll) : std::nullopt}));
         }

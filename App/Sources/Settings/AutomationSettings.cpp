@@ -3,9 +3,11 @@
 AutomationSettings::AutomationSettings(AppModel& model, Distribution distribution) : SettingsPage(model) {
     AppSettings& settings = model.settings;
     addSection();
+    // What the queue does: lost data keeps it from starting cards, whatever the user has set.
     addSwitch(ui(u"Automatik: erkannte Karten nach dem Countdown kopieren"_s,
                  u"Automation: copy recognized cards after the countdown"_s),
-              settingOf(settings, &AppSettings::automationOn, &AppSettings::setAutomationOn));
+              {[&queue = model.controller] { return queue.automationOn(); },
+               [&settings](bool isOn) { settings.setAutomationOn(isOn); }});
     addStepper(3, 60, settingOf(settings, &AppSettings::countdownSeconds, &AppSettings::setCountdownSeconds),
                [&settings] { return u"Countdown: %1 s"_s.arg(settings.countdownSeconds()); });
 

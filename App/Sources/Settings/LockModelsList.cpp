@@ -56,6 +56,7 @@ LockModelRow* LockModelsList::makeRow(const QString& model) {
 
 void LockModelsList::openTest(const QString& model) {
     auto* sheet = new Sheet(ui(u"Sperre testen: %1"_s, u"Test the lock: %1"_s, model), window());
+    sheet->setFixedWidth(460);
     const QStringList steps{
         ui(u"1. Leere Karte in der Kamera formatieren und einen kurzen Clip drehen."_s,
            u"1. Format an empty card in the camera and shoot a short clip."_s),
@@ -65,11 +66,8 @@ void LockModelsList::openTest(const QString& model) {
            u"3. Insert the locked card into the camera and note the message."_s),
         ui(u"4. Erwartet: Die Kamera verlangt das Formatieren oder meldet die Karte als unbrauchbar, und bietet kein „Wiederherstellen“ an."_s,
            u"4. Expected: the camera asks to format or reports the card as unusable, and offers no “restore”."_s)};
-    for (const QString& step : steps) {
-        auto* label = new Label(step, DS::body, DS::textPrimary, Label::Fit::wrapped);
-        label->setMinimumWidth(412);
-        sheet->content()->addWidget(label);
-    }
+    for (const QString& step : steps)
+        sheet->content()->addWidget(new Label(step, DS::body, DS::textPrimary, Label::Fit::wrapped));
     sheet->addButton(ui(u"Abbrechen"_s, u"Cancel"_s), Button::Kind::plain, [sheet] { sheet->reject(); });
     sheet->addButton(ui(u"Kamera verhält sich so"_s, u"Camera behaves like this"_s), Button::Kind::prominent,
                      [this, sheet, model] {

@@ -108,8 +108,10 @@ void Shell::showSettings() {
 }
 
 void Shell::openAddress(const QUrl& address) {
+    if (!AccountClient::linkCode(address)) return;
     model.account.openAddress(address);
-    if (settings) bringToFront(*settings);  // where the user began to sign in
+    showSettings();  // where it says how it went, also when it was closed meanwhile
+    settings->select(accountTab);
 }
 
 // The application's one message. It is gone when it was read.

@@ -13,3 +13,12 @@ TEST(DayCloseContent, SaysWhichCardsAreNotInTheReport) {
     ASSERT_EQ(dayCloseContent(state).wrapUp.warnings.size(), 1);
     EXPECT_TRUE(dayCloseContent(state).wrapUp.warnings[0].text.endsWith(": A002"));
 }
+
+TEST(DayCloseContent, TheDrivesStayUntilTheEditorsHaveTheirProxies) {
+    DayCloseState state{.closing = {.step = DayCloser::Step::wrapUp}};
+    EXPECT_TRUE(dayCloseContent(state).wrapUp.canEject);
+    state.isHandingOver = true;
+    state.handoverLog = "Creating";
+    EXPECT_FALSE(dayCloseContent(state).wrapUp.canEject);
+    EXPECT_EQ(dayCloseContent(state).end.delivery, "Creating");
+}

@@ -106,6 +106,13 @@ TEST_F(DayVerdictTests, NamesTheCardThatIsNotBackedUp) {
     });
     missingAfter("a changed file",
                  [](DayAtItsEnd& day) { day.check.checks.last().result->mismatched << "C0001.MP4"; });
+    // The history knows of it by now, but not what it was.
+    DayAtItsEnd damaged = day;
+    damaged.check.checks.last().result->mismatched << "C0001.MP4";
+    damaged.cards.last().record.copies.last().damagedAt = currentDate();
+    EXPECT_EQ(
+        dayVerdict(damaged).reasons.value(0),
+        ui("A002: SHOOT_B: 1 abweichend, 0 fehlend", "A002: SHOOT_B: 1 mismatched, 0 missing"));
     missingAfter("its folder is gone", [](DayAtItsEnd& day) {
         day.check.checks.last().root.reset();
         day.check.checks.last().isFolderGone = true;
@@ -134,6 +141,9 @@ TEST_F(DayVerdictTests, ACardInTheQueueIsNotForgotten) {
     day.silent = {"SLOW"};
     missing(day, "SLOW", "a reader that hangs");
     day.silent.clear();
+    day.unread = {"SLOW"};  // and was pulled
+    EXPECT_EQ(dayVerdict(day).title, ui("Tag gesichert, außer SLOW.", "Day backed up, except SLOW."));
+    day.unread.clear();
     insert([](CardState& card) { card.prepared->plan.day = "2027-01-01"; });
     missing(day, "A003", "the camera's clock is a day ahead");
     day.queue.clear();
@@ -170,6 +180,9 @@ TEST_F(DayVerdictTests, WhatSomebodyDidNotWantIsAWarning) {
     EXPECT_EQ(dayVerdict(day).title, ui("Tag gesichert, außer A008.", "Day backed up, except A008."));
     day.queue[0].insertedAt += std::chrono::hours(24);  // the last card of a night
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);
+    const auto prepared = std::exchange(day.queue[0].prepared, std::nullopt);
+    EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);  // pulled before it was read
+    day.queue[0].prepared = prepared;
     day.queue[0].insertedAt -= std::chrono::hours(48);
     day.queue[0].prepared->plan.day = "2026-12-30";
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::safe);  // that was yesterday

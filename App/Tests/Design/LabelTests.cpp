@@ -17,3 +17,13 @@ TEST(Label, StandsOnItsBaseline) {
             EXPECT_EQ(lowest + 1, label.baseline());
         }
 }
+
+TEST(Label, ShortensTheLastOfItsLines) {
+    Label label(u"A clip with a name that is much too long.mov"_s, DS::body, DS::textPrimary,
+                Label::Fit::wrapped);
+    const int line = label.heightForWidth(1000);
+    EXPECT_GT(label.heightForWidth(100), 2 * line);
+    label.setMostLines(2);
+    EXPECT_EQ(label.heightForWidth(100), 2 * line);
+    EXPECT_EQ(label.heightForWidth(1000), line);
+}

@@ -50,14 +50,19 @@ protected:
     DriveList drives{queue.controller};
     BackgroundWork work;
     std::atomic<bool> isSlow = false;  // a test lasts until it is cancelled
-    QMap<QString, Outcome> outcomes;   // by name; set before a test
+    std::atomic<bool> hasCleanedUp = false;
+    QMap<QString, Outcome> outcomes;  // by name; set before a test
     DeviceTestModel test{queue.controller, drives, work,
                          [this](const Target& target, const CancelToken& cancel,
                                 const auto& progress) -> std::optional<Outcome> {
                              progress(0.5);
                              while (isSlow && !cancel.isCancelled())
                                  std::this_thread::sleep_for(std::chrono::milliseconds(5));
-                             if (cancel.isCancelled()) return std::nullopt;
+                             if (cancel.isCancelled()) {
+                                 std::this_thread::sleep_for(std::chrono::milliseconds(50));
+                                 hasCleanedUp = true;
+                                 return std::nullopt;
+                             }
                              return outcomes.value(target.volume.name);
                          }};
 };
@@ -83,9 +88,10 @@ TEST_F(DeviceTestModelTests, HoldsCardsBackAfterAProblemOnly) {
     EXPECT_TRUE(test.holdsCards());
     EXPECT_FALSE(first->state().countdown);
 
-    // One device alone leaves the results of the others.
+    // One device alone leaves the results of the others, and nobody else waits.
     outcomes.clear();
     test.start(test.devices()[2].target);
+    EXPECT_FALSE(test.devices()[1].isWaiting);
     EXPECT_FALSE(test.holdsCards());
     ASSERT_TRUE(ends());
     EXPECT_EQ(tested().first(3), order.first(3));
@@ -115,6 +121,15 @@ TEST_F(DeviceTestModelTests, MakesRoomForACopyAndForAnotherCheck) {
     ASSERT_TRUE(ends());
     EXPECT_TRUE(card->state().countdown || card->state().queued);
     EXPECT_TRUE(test.isBlocked());
+}
+
+TEST_F(DeviceTestModelTests, LeavesNothingOnADriveWhenTheProgramEnds) {
+    insert("A001");
+    isSlow = true;
+    test.start();
+    ASSERT_TRUE(happens([&] { return test.current().has_value(); }));
+    test.stop();
+    EXPECT_TRUE(hasCleanedUp);
 }
 
 TEST_F(DeviceTestModelTests, WritesOnlyToDestinationsThatAreNoCards) {

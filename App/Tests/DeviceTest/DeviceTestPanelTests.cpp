@@ -89,6 +89,7 @@ TEST_F(DeviceTestPanelTests, NamesEachDeviceWithWhatToDo) {
     EXPECT_EQ(rows[4].test, "");
 
     state.isRunning = state.isBlocked = true;
+    state.devices[3].isWaiting = true;
     state.current = rows[2].id;
     state.progress = 1.2;
     rows = deviceTest(state)->devices;

@@ -68,6 +68,8 @@ TEST(ClipNotes, AreTypedWithTheKeyboardAlone) {
         ASSERT_TRUE(
             happens([&] { return sheet->focusWidget() && sheet->findChildren<ClipNoteRow*>().size() == 2; },
                     std::chrono::seconds(20)));
+        EXPECT_GE(sheet->width(), 720);
+        EXPECT_GE(sheet->height(), 480);
         type(*sheet, u"12"_s);  // the scene of the first clip
         press(sheet->focusWidget(), Qt::Key_Tab);
         type(*sheet, u"3"_s);

@@ -42,6 +42,24 @@ TEST(Footage, PrefersACopyThatCounts) {
     Preferences::remove(u"app.language"_s);
 }
 
+TEST(Footage, ChosenClipsStayChosenWhenMoreAreFound) {
+    QList<Hit> hits;
+    for (const auto& name : {u"a"_s, u"b"_s, u"c"_s, u"d"_s, u"e"_s}) hits << Hit{.path = name};
+    FootageTable table;
+    table.display(hits, {});
+    for (const int row : {0, 1, 3})
+        table.selectionModel()->select(table.model()->index(row, 0),
+                                       QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    const QVariantList chosen{hits[0].id(), hits[1].id(), hits[3].id()};
+    ASSERT_EQ(table.chosen(), chosen);
+    hits.insert(1, Hit{.path = u"new"_s});
+    table.display(hits, {});
+    EXPECT_EQ(table.chosen(), chosen);
+    hits.removeAt(0);
+    table.display(hits, {});
+    EXPECT_EQ(table.chosen(), chosen.mid(1));
+}
+
 TEST(Footage, OnlyTheNewestQuestionIsAnswered) {
     FootageFinder finder;
     CardRecord card = SampleCards::done();

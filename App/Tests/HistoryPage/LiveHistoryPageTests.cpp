@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QDesktopServices>
+#include <QKeyEvent>
 #include <QTextBrowser>
 #include <QVBoxLayout>
 
@@ -60,6 +61,15 @@ TEST_F(LiveHistoryPageTests, FollowsTheHistoryAndOpensTheReportThatIsShown) {
     model->context->history->upsert(next);
     emit model->records.changed();
     ASSERT_TRUE(shows(2));
+    page->setSearch(u"a001"_s);
+    ASSERT_TRUE(shows(1));
+    for (const auto& [key, text] :
+         {std::pair(Qt::Key_Q, u"q"_s), {Qt::Key_Space, u" "_s}, {Qt::Key_Escape, u"\x1b"_s}}) {
+        QKeyEvent press(QEvent::KeyPress, key, {}, text);
+        QApplication::sendEvent(page->cards, &press);
+    }
+    EXPECT_EQ(page->search(), u"q"_s);  // whoever just types wants to search
+    ASSERT_TRUE(shows(0));
     page->setSearch(u"a001"_s);
     ASSERT_TRUE(shows(1));
 

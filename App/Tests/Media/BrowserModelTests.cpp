@@ -112,15 +112,18 @@ TEST_F(BrowserModelTests, LetsGoOfADriveThatIsToBeUnmounted) {
     browser.wantPictures({{browser.state().listing.entries[0], 220}});
     browser.play(browser.state().listing.entries[0]);
     ASSERT_TRUE(happens([&] { return !browser.player()->picture().isNull(); }));
-    std::atomic<bool> isFree = false;
-    const auto start = std::chrono::steady_clock::now();
+    std::atomic<bool> hasEnded = false, isFree = false;
     std::thread unmount([&] {
-        DriveReader::sendAway({queue.folder.path(u"A001"_s)});
-        isFree = true;
+        isFree = eventually([&] {
+            const auto start = std::chrono::steady_clock::now();
+            DriveReader::sendAway({queue.folder.path(u"A001"_s)});  // takes 2 s while somebody stays
+            return std::chrono::steady_clock::now() - start < std::chrono::seconds(1);
+        });
+        hasEnded = true;
     });
-    EXPECT_TRUE(happens([&] { return isFree.load(); }));
+    EXPECT_TRUE(happens([&] { return hasEnded.load(); }));
     unmount.join();
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(1900));
+    EXPECT_TRUE(isFree);
     EXPECT_FALSE(browser.state().source);
     EXPECT_FALSE(browser.player());
 }

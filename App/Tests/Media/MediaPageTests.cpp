@@ -41,12 +41,30 @@ TEST(MediaPage, CallsOnlyACardEmptyThatWasReadToItsEnd) {
     EXPECT_FALSE(said(drive).contains(empty));
 }
 
+TEST(MediaPage, ExpectsNoClipsInTheSystemsOwnFolderOfADrive) {
+    BrowseState browser = card({.unreadable = {u"/media/A001/lost+found"_s}});
+    EXPECT_EQ(mediaPlaceholder(browser)->action, MediaPlaceholderContent::Action::retry);
+    browser.source->kind = BrowseSource::Kind::drive;
+    EXPECT_EQ(mediaPlaceholder(browser)->action, MediaPlaceholderContent::Action::none);
+}
+
+TEST(MediaPage, FitsOnASmallScreenBesideManyDrives) {
+    MediaPageState state;
+    for (int drive = 0; drive < 40; ++drive)
+        state.sources.append({{.mountPath = QString::number(drive), .name = u"SSD"_s}});
+    MediaPage page([](const Thumbnails::Wish&) { return Picture(); });
+    page.display(mediaPage(state));
+    EXPECT_LT(page.minimumSizeHint().height(), 400);
+}
+
 TEST(MediaPage, CountsWhatItShows) {
     BrowseListing listing{.entries = {{.path = u"/a.mov"_s, .name = u"a.mov"_s}}};
     EXPECT_EQ(mediaPage({card(listing)}).clips.count, ui(u"1 Eintrag"_s, u"1 item"_s));
     listing.entries << listing.entries;
     EXPECT_EQ(mediaPage({card(listing)}).clips.count, ui(u"2 Einträge"_s, u"2 items"_s));
 }
+
+const BrowseEntry clip{.path = u"/card/a.mov"_s, .kind = BrowseEntry::Kind::video};
 
 TEST(MetadataTable, ShowsWhatAClipTellsAndNothingTwice) {
     ClipMetadata meta(u"a"_s, u"/card/a.mov"_s);
@@ -60,7 +78,7 @@ TEST(MetadataTable, ShowsWhatAClipTellsAndNothingTwice) {
     meta.fps = std::numeric_limits<double>::quiet_NaN();
     meta.software = u""_s;
     QStringList shown;
-    for (const MetadataSection& section : metadataTable(meta, u"/card/a.mov"_s).sections)
+    for (const MetadataSection& section : metadataTable(meta, clip).sections)
         for (const MetadataRow& row : section.rows) shown << row.value;
     EXPECT_EQ(shown,
               QStringList({"H.264 (AVC)", "avc1", "10.0 Mbit/s", "S-Log3", "Rec. 709", "48000 Hz", "/card"}));
@@ -69,9 +87,19 @@ TEST(MetadataTable, ShowsWhatAClipTellsAndNothingTwice) {
 TEST(MetadataTable, SaysWhyAFileCouldNotBeRead) {
     ClipMetadata meta(u"a"_s, u"/card/a.mov"_s);
     meta.unreadable = u"no answer"_s;
-    EXPECT_TRUE(metadataTable(meta, meta.path).problem.text.contains(u"(no answer)"_s));
+    EXPECT_TRUE(metadataTable(meta, clip).problem.text.contains(u"(no answer)"_s));
     meta.codec = u"avc1"_s;
-    EXPECT_EQ(metadataTable(meta, meta.path).problem, Notice());
+    EXPECT_EQ(metadataTable(meta, clip).problem, Notice());
+}
+
+TEST(MetadataTable, TakesAPhotoForNoClip) {
+    const BrowseEntry photo{.path = u"/card/a.heic"_s, .kind = BrowseEntry::Kind::image};
+    ClipMetadata meta(u"a"_s, photo.path);
+    meta.unreadable = u"no-tracks"_s;
+    meta.fps = 25;
+    meta.fileSize = 1000;
+    EXPECT_EQ(metadataTable(meta, photo).problem, Notice());
+    EXPECT_EQ(metadataTable(meta, photo).sections.size(), 1) << "the file";
 }
 
 TEST(MetadataTable, WritesFrameRatesAsCamerasDo) {

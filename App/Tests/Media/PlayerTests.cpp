@@ -62,6 +62,27 @@ TEST(Player, ObeysTheKeys) {
     EXPECT_EQ(said, QStringList({"pause", "-1", "1", "90 %", "80 %", "90 %", "100 %"}));
 }
 
+// Otherwise the clip would go on for a minute after the key was let go.
+TEST(Player, AHeldKeyWaitsForEachPicture) {
+    PlayerScreen screen;
+    int steps = 0;
+    QObject::connect(&screen, &PlayerScreen::stepped, [&] { ++steps; });
+    Playback playback = playing;
+    playback.isPlaying = false;
+    screen.display(playerScreen({playback}));
+    const auto hold = [&] {
+        QKeyEvent event(QEvent::KeyPress, Qt::Key_Left, Qt::NoModifier, {}, true);
+        for (int repeat = 0; repeat < 5; ++repeat) QApplication::sendEvent(&screen, &event);
+    };
+    press(screen, {Qt::Key_Left, Qt::Key_Left});
+    hold();
+    EXPECT_EQ(steps, 2) << "but each press counts";
+    playback.position -= 0.04;
+    screen.display(playerScreen({playback}));
+    hold();
+    EXPECT_EQ(steps, 3);
+}
+
 TEST(Player, TheBarFadesOnlyWhileTheClipPlays) {
     PlayerSheet sheet(u"a.mov"_s, nullptr);
     sheet.show();

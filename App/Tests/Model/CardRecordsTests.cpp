@@ -101,12 +101,41 @@ TEST_F(CardRecordsTests, TheNewestSightOfACardCounts) {
     EXPECT_EQ(state(record), CardVisualState::error);
 }
 
+TEST_F(CardRecordsTests, ACardThatIsBeingCopiedTellsHowFarItIs) {
+    const CardItemPtr card = queue.add({.name = "A001"});
+    const CardPlan& plan = card->state().prepared->plan;
+    CardRecord record{
+        .cardVolumeUUID = plan.cardVolumeUUID, .roll = plan.roll, .status = CardStatus::copying};
+    EXPECT_EQ(records.state(record).fraction, 0);
+    card->change([](CardState& card) {
+        card.stage = PipelineStage::copying;
+        card.progress = CopyProgress{.bytesDone = 1, .bytesTotal = 2};
+    });
+    EXPECT_EQ(records.state(record), CardVisualState::of(card->state()));
+    EXPECT_GT(records.state(record).fraction, 0);
+    card->change([](CardState& card) { card.stage = PipelineStage::verifying; });
+    EXPECT_EQ(state(record), CardVisualState::verifying);
+    record.roll = "B001";
+    EXPECT_EQ(state(record), CardVisualState::copying);
+}
+
 TEST_F(CardRecordsTests, ADayHoldsItsCardsAndThoseCopiedThen) {
     safeRecord();
     EXPECT_EQ(records.records().size(), 1);
     EXPECT_EQ(records.records("2026-01-01").size(), 1);
     EXPECT_EQ(records.records("2026-03-01").size(), 1);
     EXPECT_EQ(records.records("2026-03-02").size(), 0);
+}
+
+TEST_F(CardRecordsTests, UnlocksOnlyTheVeryCard) {
+    queue.volumes->set({.mountPath = "/media/other", .name = "OTHER"});  // has no UUID
+    for (const auto& card : {std::optional<QString>(), std::optional<QString>("CARD")}) {
+        std::optional<QString> answer;
+        records.unlockCard({.cardVolumeUUID = card, .roll = "A001", .lockBackupPath = "/nowhere"},
+                           [&](const QString& text) { answer = text; });
+        EXPECT_TRUE(happens([&] { return answer.has_value(); }));
+        EXPECT_TRUE(answer->contains("A001")) << answer->toStdString();  // please insert it
+    }
 }
 
 TEST_F(CardRecordsTests, AcknowledgesInTheUsersName) {

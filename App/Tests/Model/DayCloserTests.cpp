@@ -146,6 +146,20 @@ TEST_F(DayCloserTests, LeadsFromTheCheckToEjectedDrives) {
     EXPECT_FALSE(closer.state().check);
 }
 
+// While a drive hangs, the program does not know for some seconds after its start what is connected.
+TEST_F(DayCloserTests, ChecksNothingBeforeTheDrivesAreKnown) {
+    DriveList late{queue.controller};
+    DayCloser early{
+        {queue.controller, late, ejector, proxies, work, maintenance, records, projects, account}};
+    QDir(card.copies[1].rollPath).removeRecursively();
+    early.check(true);
+    EXPECT_TRUE(early.state().isChecking);
+    late.refreshVolumes();
+    ASSERT_TRUE(happens([&] { return !early.state().isChecking; }));
+    EXPECT_FALSE(early.state().check->passed());
+    EXPECT_EQ(early.drives().size(), 2);
+}
+
 TEST_F(DayCloserTests, TheHistoryLearnsOfDamage) {
     TestFiles::make(card.copies[1].rollPath, {{clip.path, clip.size, clip.modified, 1}});
     check(true);
@@ -154,14 +168,33 @@ TEST_F(DayCloserTests, TheHistoryLearnsOfDamage) {
     EXPECT_TRUE(queue.context->history->data().mhlChecks.isEmpty());
 }
 
-TEST_F(DayCloserTests, SeesWhatWasDeletedBeforeTheDrivesLeave) {
-    check(true);
-    closer.writeReport();
-    ASSERT_TRUE(reaches(Step::wrapUp));
-    QFile::remove(card.copies[1].rollPath + '/' + clip.path);
-    closer.eject();
-    ASSERT_TRUE(reaches(Step::done));
-    EXPECT_EQ(closer.state().lost, QSet{card.id});
+TEST_F(DayCloserTests, SeesWhatWasLostBeforeTheDrivesLeave) {
+    const QString file = card.copies[1].rollPath + '/' + clip.path;
+    const auto isLostAfter = [&](auto loss, auto end) {
+        closer.startOver();
+        drives.refreshVolumes();
+        if (!happens([&] { return drives.volumes().size() == 3; })) return false;
+        check(true);
+        closer.writeReport();
+        if (!reaches(Step::wrapUp)) return false;
+        loss();
+        (closer.*end)();
+        return reaches(Step::done) && closer.state().lost == QSet{card.id};
+    };
+    EXPECT_FALSE(isLostAfter([] {}, &DayCloser::finish));
+    for (const auto end : {&DayCloser::finish, &DayCloser::eject}) {
+        EXPECT_TRUE(isLostAfter([&] { QFile::remove(file); }, end));
+        TestFiles::make(card.copies[1].rollPath, {clip});
+    }
+    // Somebody has erased a drive.
+    const auto erase = [&] {
+        VolumeInfo erased = *drives.volume("uuid FILM_B");
+        erased.uuid = "another";
+        queue.volumes->set(erased);
+        drives.refreshVolumes();
+        ASSERT_TRUE(happens([&] { return drives.volume("another").has_value(); }));
+    };
+    EXPECT_TRUE(isLostAfter(erase, &DayCloser::finish));
 }
 
 TEST_F(DayCloserTests, WhatACopyNeedsStays) {
@@ -170,7 +203,7 @@ TEST_F(DayCloserTests, WhatACopyNeedsStays) {
     ASSERT_TRUE(reaches(Step::wrapUp));
     queue.add({.name = "A002"})->change([](CardState& state) { state.stage = PipelineStage::copying; });
     closer.eject();
-    EXPECT_EQ(closer.state().step, Step::done);
+    ASSERT_TRUE(reaches(Step::done));
     for (const DayCloser::Ejected& drive : closer.state().ejected) EXPECT_TRUE(drive.failure);
     EXPECT_FALSE(disks.actions().join(' ').contains("eject"));
 }

@@ -28,12 +28,14 @@ TEST(DayCloseRoad, ADayIsOnlyBackedUpWhenEveryCopyIsWhole) {
     TestFiles::write(copy, damaged);
 
     DrivenApp app;
+    // A browser makes the report's pages, and UDisks2 can be busy with the drives of other tests.
+    const auto comes = [&](const QString& text) { return app.shows(text, std::chrono::seconds(200)); };
     CLICKS("Day close");
     SEES("1 cards from today on 2 drives.");
     ASSERT_TRUE(app.press("Return"));
     SEES("A001 on FILM_B: 1 mismatched, 0 missing");
     ASSERT_TRUE(app.press("Return"));
-    SEES("Transport and store the drives separately.");
+    ASSERT_TRUE(comes("Transport and store the drives separately."));
     CLICKS("Don't eject");
     SEES("Day not completely backed up: A001");
 
@@ -42,9 +44,9 @@ TEST(DayCloseRoad, ADayIsOnlyBackedUpWhenEveryCopyIsWhole) {
     CLICKS("Full check");
     SEES("All copies are unchanged and match each other.");
     ASSERT_TRUE(app.press("Return"));
-    SEES("Transport and store the drives separately.");
+    ASSERT_TRUE(comes("Transport and store the drives separately."));
     ASSERT_TRUE(app.press("Return"));
-    SEES("Day backed up. Both drives can be unplugged.");
+    ASSERT_TRUE(comes("Day backed up. Both drives can be unplugged.")) << app.texts().toStdString();
     for (const TestDrive* drive : {&one, &two})
         EXPECT_FALSE(Disks::current()->isMounted(drive->path(), std::nullopt));
 }

@@ -6,6 +6,7 @@
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
+#include "Lock/CameraCard.h"
 
 // Somebody notes a take on Today. The report has it, and whoever looks for it finds the drives and can have
 // their copies read again.
@@ -48,4 +49,30 @@ TEST(History, FindsTheClipThatWasNotedOnToday) {
     ASSERT_TRUE(app.type("soft"));
     SEES("A001C001_260301AB.MXF");
     SEES("FILM_A, FILM_B");
+}
+
+TEST(History, UnlocksACard) {
+    NEEDS_DISKS();
+    const TestDrive card(camera());
+    const TestDrive one({.name = "FILM_A"});
+    const TestDrive two({.name = "FILM_B"});
+    constexpr qint64 table = 34 * 512;
+    TestProduction::shoot(card.path(), "A001C001_260301AB");
+    const QByteArray before = TestFiles::read(card.image()).first(table);
+    {
+        TestProduction film(TestFolder::path() + "/Support");
+        const PreparedCard prepared = film.prepare(card.path(), {one.path(), two.path()});
+        ASSERT_TRUE(film.run(prepared, {.lockCard = true}).record.isLocked());
+    }
+    EXPECT_NE(TestFiles::read(card.image()).first(table), before);
+
+    DrivenApp app;
+    ASSERT_TRUE(app.press("Ctrl+3"));
+    CLICKS("A001");
+    CLICKS("Unlock …");
+    SEES("The card must be inserted.");
+    CLICKS("Unlock");
+    SEES("Unlocked. The card is back in its original state");
+    EXPECT_EQ(TestFiles::read(card.image()).first(table), before);
+    EXPECT_FALSE(app.texts().contains("Unlock …"));
 }

@@ -119,3 +119,26 @@ TEST(Road, ADriveCheckNamesTheDamagedFile) {
     SEES("only 1 of 2 copies verified");
     EXPECT_FALSE(app.texts().contains("Safe to format")) << app.texts().toStdString();
 }
+
+// The system keeps a process whose thread is stuck in a drive, with all that it has open.
+TEST(Road, StartsAgainWhileADriveStillHangs) {
+    NEEDS_DISKS();
+    TestDrive one({.name = "FILM_A", .size = 4LL << 30, .faulty = true});
+    TestDrive two({.name = "FILM_B", .size = 4LL << 30});
+    TestDrive card({.name = "A001"});
+    const TestFile notes{.path = "XDROOT/General/NOTES.BIN", .size = 20'000'000};
+    TestProduction::shoot(card.path(), "A001C001_260301AB");
+    TestFiles::make(card.path(), {notes});
+    TestProduction(TestFolder::path() + "/Support").prepare(card.path(), {one.path(), two.path()});
+    one.faults().strike(Fault::Hang, Transfer::Write, TestFiles::bytesAt(notes, 10'000'000), 1);
+
+    DrivenApp app;
+    CLICKS("Later");  // the day plan can wait
+    CLICKS("Start now");
+    ASSERT_TRUE(one.faults().waitUntilStruck());
+    ASSERT_TRUE(app.press("Ctrl+Q"));
+    CLICKS("Quit anyway");
+    DrivenApp next;
+    EXPECT_TRUE(next.shows("1 interrupted copy(ies)"));
+    one.faults().heal();
+}

@@ -21,6 +21,7 @@ TEST(Road, LeadsThroughTheBrowserIntoTheAccount) {
     QString page;
     ASSERT_TRUE(eventually([&] { return !(page = app.openedFile()).isEmpty(); }));
     SEES("Sign-in opened in the browser");
+    ASSERT_TRUE(app.closeWindow());  // the settings open again by themselves
 
     // The browser gives the address to the desktop, which starts the program with it. Without a display,
     // xdg-open would look for a browser in the terminal.

@@ -4,6 +4,7 @@
 #include <QComboBox>
 
 #include "Design/Switch.h"
+#include "Kit/Eventually.h"
 #include "Kit/Profile.h"
 #include "Model/AppModel.h"
 #include "Platform/Preferences.h"
@@ -36,6 +37,17 @@ protected:
 };
 
 }  // namespace
+
+TEST_F(SettingsPagesTests, TheAutomationSwitchTellsWhatTheQueueDoes) {
+    AppModel model;
+    const std::unique_ptr<QWidget> page(settingsTabs(model)[1].make());
+    auto* automation = page->findChild<Switch*>();
+    EXPECT_TRUE(automation->isChecked());
+    model.controller.setAutomationOn(false);  // as after lost data
+    EXPECT_TRUE(happens([&] { return !automation->isChecked(); }));
+    automation->click();
+    EXPECT_TRUE(model.controller.automationOn());
+}
 
 TEST_F(SettingsPagesTests, EveryControlCountsAtOnceAndAfterARestart) {
     {

@@ -89,6 +89,18 @@ TEST_F(UpdatesTests, AnnouncesEachVersionOnceUnlessTheUserAsks) {
     EXPECT_FALSE(updates.isDismissed());
 }
 
+TEST_F(UpdatesTests, AsksAgainSoonWhenNoServerAnswered) {
+    Preferences::remove(u"update.lastCheck"_s);
+    check(Occasion::start);  // nothing is published: the program may have started before the Wi-Fi
+    publish("1.1");
+    check(Occasion::timer);
+    EXPECT_EQ(version(), u"1.1"_s);
+    server.answerNext(u"download/latest.json"_s, {.status = 503});
+    check(Occasion::user);
+    EXPECT_EQ(version(), u"1.1"_s) << "What is known stays";
+    EXPECT_EQ(message.text(), std::nullopt);
+}
+
 TEST_F(UpdatesTests, StaysWithTheVersionThatIsBeingLoaded) {
     publish("1.1");
     check(Occasion::start);

@@ -285,18 +285,30 @@ Disks::Failure LinuxDisks::format(const QString& disk, quint64 medium, DriveForm
         return say(text("Das Laufwerk ist schreibgeschützt.", "The drive is write-protected."));
 
     const FormattingMark mark(disk);
-    QList<DiskInfo> mounted = volumes(disk);
-    mounted.removeIf([](const DiskInfo& volume) { return !volume.mountPath; });
+    const QList<DiskInfo> before = volumes(disk);
     UDisks udisks(limit, replaced);
     Failure failure = unmountAndLock(disk, udisks);
     if (!failure) failure = waitForPrograms(disk);
-    if (!failure) failure = udisks.erase(disk);
-    if (failure) {
-        for (const DiskInfo& volume : std::as_const(mounted))
-            if (tree.medium(volume.name) == medium) mount(volume, volume.isMountedReadOnly, udisks);
+    // The file systems go first. Else one could still be mounted and copied to after a failure, though the
+    // disk no longer knows of it when it is plugged in again.
+    bool isErased = false;
+    for (const DiskInfo& volume : before) {
+        if (!failure) failure = udisks.wipe(volume.name);
+        isErased |= !failure;
+    }
+    if (failure && !isErased) {
+        for (const DiskInfo& volume : before)
+            if (volume.mountPath && tree.medium(volume.name) == medium)
+                mount(volume, volume.isMountedReadOnly, udisks);
         return failure;
     }
-    return udisks.makeExFAT(disk, {volumeName, DriveFormat{fileSystem, volumeName}.name({}, 1)});
+    if (!failure) failure = udisks.erase(disk);
+    if (!failure)
+        failure = udisks.makeExFAT(disk, {volumeName, DriveFormat{fileSystem, volumeName}.name({}, 1)});
+    if (!failure) return std::nullopt;
+    return say(text(
+        "Das Laufwerk ist schon gelöscht. Bitte mit einem anderen Programm fertig formatieren. (%1)",
+        "The drive is erased already. Please finish formatting it with another program. (%1)", *failure));
 }
 
 SMARTStatus LinuxDisks::health(const QString& disk, Limit limit) {

@@ -87,17 +87,15 @@ QDBusMessage UDisks::call(const QString& object, const char* interface, const ch
     return SystemBus::call(request, deadline - std::chrono::steady_clock::now());
 }
 
-QDBusMessage UDisks::callChecked(const QString& object, const char* interface, const char* method,
-                                 const QVariantList& arguments) {
-    if (const auto reason = whatChanged ? whatChanged() : std::nullopt)
-        return QDBusMessage::createError(QDBusError::Failed, *reason);
-    return call(object, interface, method, arguments);
+UDisks::Failure UDisks::changed() const {
+    return whatChanged ? whatChanged() : std::nullopt;
 }
 
 QDBusMessage UDisks::callOnceKnown(const QString& object, const char* interface, const char* method,
                                    const QVariantList& arguments) {
     for (;;) {
-        const auto answer = callChecked(object, interface, method, arguments);
+        if (const auto reason = changed()) return QDBusMessage::createError(QDBusError::Failed, *reason);
+        const auto answer = call(object, interface, method, arguments);
         if (!isUnknown(answer) || std::chrono::steady_clock::now() + 100ms > deadline) return answer;
         std::this_thread::sleep_for(100ms);
     }
@@ -135,22 +133,29 @@ UDisks::Failure UDisks::unmount(const QString& device) {
     }
 }
 
+UDisks::Failure UDisks::wipe(const QString& volume) {
+    if (const auto reason = changed()) return reason;
+    const auto answer =
+        call(object(volume), "org.freedesktop.UDisks2.Block", "Format", {u"empty"_s, QVariantMap()});
+    return isForbidden(answer) ? failure(answer) : std::nullopt;
+}
+
 // The kernel forgets no partition that somebody has open, and UDisks2 asks it only once when it formats a
 // disk: then it waits for 20 seconds and gives up. Removing a partition by itself is more patient.
 UDisks::Failure UDisks::removePartitions(const QString& disk) {
     const DeviceTree tree;
     for (const QString& partition : tree.partitions(disk)) {
+        if (const auto reason = changed()) return reason;
         const auto answer =
-            callChecked(object(partition), "org.freedesktop.UDisks2.Partition", "Delete", {QVariantMap()});
+            call(object(partition), "org.freedesktop.UDisks2.Partition", "Delete", {QVariantMap()});
         if (isForbidden(answer)) return failure(answer);
         if (!failure(answer) || isUnknown(answer)) continue;
         // It may be gone from the table, so that it goes with the next look at that.
-        const auto patience = std::min(deadline, std::chrono::steady_clock::now() + 15s);
+        const auto patience = std::min(deadline, std::chrono::steady_clock::now() + 30s);
         while (tree.partitions(disk).contains(partition)) {
+            if (const auto reason = changed()) return reason;
             if (std::chrono::steady_clock::now() > patience) return stillInUse().current();
-            const auto rescan =
-                callChecked(object(disk), "org.freedesktop.UDisks2.Block", "Rescan", {QVariantMap()});
-            if (isForbidden(rescan)) return failure(rescan);
+            call(object(disk), "org.freedesktop.UDisks2.Block", "Rescan", {QVariantMap()});
             std::this_thread::sleep_for(100ms);
         }
     }

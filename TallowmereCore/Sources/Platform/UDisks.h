@@ -21,6 +21,8 @@ public:
     Failure mount(const QString& device, const QString& options);  // "ro", separated by commas
     Failure unmount(const QString& device);
 
+    // Leaves nothing that could be mounted, where that can be done. Fails only when it may not.
+    Failure wipe(const QString& volume);
     Failure erase(const QString& disk);  // leaves an empty partition table
     // One volume on all of an erased disk, mounted. It gets the first of these names that is accepted.
     Failure makeExFAT(const QString& disk, const QStringList& names);
@@ -36,10 +38,9 @@ public:
     int open(const QString& disk, bool write);
 
 private:
+    Failure changed() const;
     QDBusMessage call(const QString& object, const char* interface, const char* method,
                       const QVariantList& arguments);
-    QDBusMessage callChecked(const QString& object, const char* interface, const char* method,
-                             const QVariantList& arguments);
     // UDisks2 learns of a new volume a little later than we may do.
     QDBusMessage callOnceKnown(const QString& object, const char* interface, const char* method,
                                const QVariantList& arguments);

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -18,6 +19,7 @@
 
 namespace {
 
+constexpr std::chrono::seconds picturePatience(3);
 constexpr uint64_t moving = 1;  // marks the answer to a command that leads to another place
 
 void wake(void* signal) {
@@ -108,16 +110,13 @@ void Playback::obey(const std::string& line) {
     words >> name >> first >> second;
     if (name == "play" || name == "pause") {
         shallPlay = name == "play";
-        if (shallPlay && isAtEnd) place = 0;
-        command("set", "pause", shallPlay ? "no" : "yes");
+        if (shallPlay) steps = 0;
+        if (shallPlay && (isAtEnd || (duration > 0 && position > lastPlace() - 0.001))) place = 0;
     } else if (name == "step") {
         shallPlay = false;
-        command("set", "pause", "yes");
         steps += int(first);
     } else if (name == "seek") {
-        // At its very end a clip has no picture any more.
-        const double last = std::max(0.0, duration - 1 / std::max(pictureRate, 10.0));
-        place = duration > 0 ? std::clamp(first, 0.0, last) : std::max(0.0, first);
+        place = duration > 0 ? std::clamp(first, 0.0, lastPlace()) : std::max(0.0, first);
         steps = 0;
     } else if (name == "volume") {
         command("set", "volume", std::to_string(first).c_str());
@@ -130,9 +129,23 @@ void Playback::obey(const std::string& line) {
     say();
 }
 
+// Says no more than necessary: to pause a clip that stands would take back its last steps. And it only plays
+// on from where it has arrived, or it could come to the clip's end on the way.
+void Playback::run() {
+    if (isRunning == shallPlay || (shallPlay && (isMoving || place))) return;
+    isRunning = shallPlay;
+    command("set", "pause", isRunning ? "no" : "yes");
+}
+
+// At its very end a clip has no picture any more.
+double Playback::lastPlace() const {
+    return std::max(0.0, duration - 1 / std::max(pictureRate, 10.0));
+}
+
 // Whoever holds a key down or drags the time asks faster than a picture can be found. Of several places only
 // the last one counts, but each step does.
 void Playback::move() {
+    run();
     if (isMoving) return;
     if (place) {
         command("seek", std::to_string(*place).c_str(), "absolute+exact");
@@ -150,7 +163,7 @@ void Playback::move() {
 
 void Playback::tellNews() {
     uint64_t count = 0;
-    if (read(signal, &count, sizeof count) < 0) return;
+    if (read(signal, &count, sizeof count) < 0 && errno != EAGAIN) return;
     while (true) {
         const mpv_event* event = mpv_wait_event(player, 0);
         if (event->event_id == MPV_EVENT_NONE) break;
@@ -158,7 +171,15 @@ void Playback::tellNews() {
     }
     move();
     if (mpv_render_context_update(renderer) & MPV_RENDER_UPDATE_FRAME) draw();
+    noticeBlindness();
     say();
+}
+
+// Where all pictures are damaged, each of them fails by itself, and the player goes on in the dark.
+void Playback::noticeBlindness() {
+    if (isShown || isBlind || !hasPictures || !begin || Clock::now() < *begin + picturePatience) return;
+    if (!hasSound) std::_Exit(helperNoMedia);
+    isBlind = true;
 }
 
 void Playback::take(const mpv_event& event) {
@@ -172,14 +193,14 @@ void Playback::take(const mpv_event& event) {
             break;
         case MPV_EVENT_PLAYBACK_RESTART:
             isMoving = false;
-            hasBegun = true;
+            if (!begin) begin = Clock::now();
             break;
         case MPV_EVENT_COMMAND_REPLY:
             if (event.reply_userdata == moving && event.error < 0) isMoving = false;
             break;
         case MPV_EVENT_END_FILE:  // it stays at the end of a clip that can be played
             // One sound track without a decoder is enough to stop the mix. Then the player chooses one.
-            if (hasBegun || !std::exchange(isMixed, false)) std::_Exit(helperNoMedia);
+            if (begin || !std::exchange(isMixed, false)) std::_Exit(helperNoMedia);
             command("loadfile", file.c_str());
             break;
         default:
@@ -191,6 +212,7 @@ void Playback::take(const mpv_event& event) {
 void Playback::prepare() {
     const Tracks tracks(player);
     hasPictures = tracks.hasPictures;
+    hasSound = tracks.hasSound;
     mpv_set_property_string(player, "vf", tracks.upright.c_str());
     mpv_set_property_string(player, "lavfi-complex", isMixed ? tracks.mix.c_str() : "");
 }
@@ -210,9 +232,7 @@ void Playback::note(const mpv_event_property& property) {
     if (name == "paused-for-cache") isWaiting = flag();
     if (name != "eof-reached") return;
     isAtEnd = flag();
-    if (!isAtEnd) return;
-    shallPlay = false;
-    command("set", "pause", "yes");
+    if (isAtEnd) shallPlay = false;
 }
 
 // The newest picture, in the size in which it is shown.
@@ -235,16 +255,21 @@ void Playback::draw() {
                                      {}};
     if (mpv_render_context_render(renderer, parameters) < 0) return;
     isShown = true;
+    isBlind = false;
     writeLine({{"picture", {{"width", size[0]}, {"height", size[1]}, {"line", line}}}, {"bytes", bytes}});
     writeBytes(picture.get(), bytes);
 }
 
 void Playback::say() {
-    const nlohmann::json now{{"position", position},        {"duration", duration},
-                             {"pictureRate", pictureRate},  {"isPlaying", shallPlay},
-                             {"isWaiting", isWaiting != 0}, {"hasPictures", hasPictures},
+    const bool isDark = hasPictures && !isShown && !isBlind;
+    const nlohmann::json now{{"position", position},
+                             {"duration", duration},
+                             {"pictureRate", pictureRate},
+                             {"isPlaying", shallPlay},
+                             {"isWaiting", isWaiting || isMoving || isDark},
+                             {"hasPictures", hasPictures},
                              {"isBlind", isBlind}};
-    if (!hasBegun || now == said) return;
+    if (!begin || now == said) return;
     said = now;
     writeLine({{"playback", now}});
 }

@@ -3,6 +3,7 @@
 #include <mpv/client.h>
 #include <mpv/render.h>
 
+#include <chrono>
 #include <cstdint>
 #include <cstdlib>
 #include <memory>
@@ -23,8 +24,11 @@ private:
     void prepare();
     void take(const mpv_event& event);
     void note(const mpv_event_property& property);
+    void run();
+    double lastPlace() const;
     void move();
     void draw();
+    void noticeBlindness();
     void say();
     template <class... Words>
     void command(Words... words);
@@ -41,10 +45,12 @@ private:
     std::optional<double> place;
 
     // How things are.
-    bool hasBegun = false;
-    bool isMoving = true;  // it does not take another move before it has arrived
-    bool hasPictures = false;
-    bool isBlind = false;  // there is no decoder for the pictures
+    bool isRunning = true;
+    using Clock = std::chrono::steady_clock;
+    std::optional<Clock::time_point> begin;  // when it began to play
+    bool isMoving = true;                    // it does not take another move before it has arrived
+    bool hasPictures = false, hasSound = false;
+    bool isBlind = false;  // its pictures can't be shown here
     double position = 0, duration = 0, pictureRate = 0;
     int width = 0, height = 0;  // of the pictures as they are shown
     int isAtEnd = 0, isWaiting = 0, isShown = 0;

@@ -62,5 +62,6 @@ Tracks::Tracks(mpv_handle* player) {
         upright = filterFor(number(track, "demux-rotation"));
     }
     mpv_free_node_contents(&tracks);
+    hasSound = !channels.empty();
     mix = mixOf(channels);
 }

@@ -8,7 +8,7 @@
 struct Tracks {
     explicit Tracks(mpv_handle* player);
 
-    bool hasPictures = false;
+    bool hasPictures = false, hasSound = false;
     std::string upright;  // the filter that turns the pictures; empty when they are
     std::string mix;      // of all sound; empty without any
 };

@@ -52,9 +52,9 @@ int main(int argc, char** argv) {
     Playback playback(argv[1]);
     while (true) {
         pollfd sources[] = {{commands, POLLIN, 0}, {playback.news(), POLLIN, 0}};
-        if (poll(sources, 2, -1) < 0) continue;
+        if (poll(sources, 2, 1000) < 0) continue;
         // The player's own threads may be stuck in a dead drive: nobody waits for them.
         if (sources[0].revents && !readCommands(playback)) std::_Exit(helperDone);
-        if (sources[1].revents) playback.tellNews();
+        playback.tellNews();  // also that nothing comes
     }
 }

@@ -23,10 +23,16 @@ protected:
         Preferences::remove(u"app.language"_s);
     }
 
+    // "?" when nobody answers.
     std::optional<QString> fetch(const QString& current, const std::optional<QString>& build = std::nullopt) {
-        const auto info =
-            *callWithin(60s, [&] { return UpdateCheck::fetch(current, build, server.client()); });
-        return info ? std::optional(info->version) : std::nullopt;
+        return *callWithin(60s, [&]() -> std::optional<QString> {
+            try {
+                const auto info = UpdateCheck::fetch(current, build, server.client());
+                return info ? std::optional(info->version) : std::nullopt;
+            } catch (const TMError&) {
+                return u"?"_s;
+            }
+        });
     }
     static QByteArray feed(const Json& more) {
         Json feed{{"version", "2.0"}, {"url", "https://vasterline.example.com/x.tar.gz"}};
@@ -57,7 +63,7 @@ TEST_F(UpdateCheckTests, AsksTheServerAndThenTheOldOne) {
 
     Preferences::remove(u"account.server"_s);
     Preferences::remove(u"updates.legacyServer"_s);
-    EXPECT_EQ(fetch(u"1.0"_s), std::nullopt);
+    EXPECT_EQ(fetch(u"1.0"_s), u"?"_s);
     EXPECT_EQ(server.calls(old).size(), asked);
 }
 

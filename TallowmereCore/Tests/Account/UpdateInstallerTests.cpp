@@ -1,6 +1,8 @@
 #include "Account/UpdateInstaller.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <QDir>
 #include <QFile>
@@ -225,4 +227,13 @@ TEST_F(UpdateInstallerTests, TheOldVersionStartsWhenTheSwapFails) {
     const QString told = restarted();
     EXPECT_TRUE(told.startsWith(installed + u'/') && told.contains(u"\"build\": \"1\""))
         << told.toStdString();
+}
+
+TEST_F(UpdateInstallerTests, DoesNotWaitForAProcessThatOnlyTheSystemKeeps) {
+    const pid_t ended = fork();
+    if (ended == 0) _exit(0);
+    ASSERT_GT(ended, 0);
+    UpdateSwap::launchSwap(ended, installed, stage(make(2)), std::nullopt);
+    EXPECT_TRUE(restarted().contains(u"\"build\": \"2\""));
+    waitpid(ended, nullptr, 0);
 }

@@ -350,10 +350,37 @@ TEST(AutomationController, TellsWhatDoesNotAnswer) {
     FakeDisks disks;
     TestQueue queue;
     queue.controller.start(false);
-    disks.add({.name = u"sdc1"_s, .volumeName = u"SLOW"_s, .mountPath = u"/media/SLOW"_s});
+    DiskInfo slow{.name = u"sdc1"_s,
+                  .medium = 1,
+                  .volumeName = u"SLOW"_s,
+                  .volumeUUID = u"SLOW"_s,
+                  .mountPath = u"/media/SLOW"_s};
+    const auto unread = [&] { return queue.controller.unreadDisks(u"2000-01-01"_s); };
+    disks.add(slow);
     EXPECT_TRUE(happens([&] { return queue.controller.silentDisks() == QStringList{u"SLOW"_s}; }));
+    EXPECT_TRUE(unread().isEmpty());
     disks.remove(u"sdc1"_s);
     EXPECT_TRUE(happens([&] { return queue.controller.silentDisks().isEmpty(); }));
+
+    // One that can't be mounted is pulled too.
+    disks.setFailure(u"sdd1"_s, u"damaged"_s);
+    disks.offer({.name = u"sdd1"_s,
+                 .medium = 2,
+                 .size = 1000,
+                 .isRemovable = true,
+                 .fileSystem = u"exfat"_s,
+                 .volumeName = u"BAD"_s});
+    EXPECT_TRUE(happens([&] { return queue.controller.heldBack().contains(u"sdd1"_s); }));
+    disks.remove(u"sdd1"_s);
+    EXPECT_TRUE(happens([&] { return queue.controller.heldBack().isEmpty(); }));
+    EXPECT_EQ(unread(), QStringList({u"SLOW"_s, u"BAD"_s}));
+    EXPECT_TRUE(queue.controller.unreadDisks(u"2999-01-01"_s).isEmpty());
+
+    // Another reader can read it.
+    queue.volumes->set({.mountPath = u"/media/SLOW"_s, .name = u"SLOW"_s, .isTimeMachine = true});
+    slow.medium = 3;
+    disks.add(slow);
+    EXPECT_TRUE(happens([&] { return unread() == QStringList{u"BAD"_s}; }));
 }
 
 TEST(AutomationController, CopiesAKnownCardOnlyWhenAsked) {

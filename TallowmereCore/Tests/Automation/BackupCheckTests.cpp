@@ -56,6 +56,10 @@ TEST(BackupCheck, TellsWhatIsLeftOfTheCopies) {
     VolumeInfo erased = volumes[1];
     erased.uuid = "NEW";
     EXPECT_EQ(BackupCheck::check(record, {volumes[0], erased}).copies[1].state.kind, Kind::replaced);
+
+    CardRecord sameName = record;
+    sameName.copies[1].volumeName = "B1";
+    EXPECT_EQ(BackupCheck::check(sameName, {volumes[0]}).copies[1].state.kind, Kind::notConnected);
 }
 
 TEST(BackupCheck, TwoVolumesOfOneDriveAreNoTwoCopies) {

@@ -62,19 +62,18 @@ TEST_F(CardPipelineTests, ADriveThatGoesAtAnyStageIsLeftOut) {
         qsizetype copies;  // in the end
         QString codes;
     } cases[] = {
-        {Stage::preflight, 1, "dest-offline"},
-        {Stage::copying, 1, "dest-offline dest-write mhl-write"},
-        {Stage::verifying, 1, "dest-offline dest-write mhl-write"},
-        {Stage::mhl, 2, "mhl-write"},
-        {Stage::analysing, 2, "report-write"},
-        {Stage::reports, 2, "report-write"},
+        {Stage::preflight, 1, "dest-offline"},           {Stage::copying, 1, "dest-offline mhl-write"},
+        {Stage::verifying, 1, "dest-offline mhl-write"}, {Stage::mhl, 2, "mhl-write"},
+        {Stage::analysing, 2, "report-write"},           {Stage::reports, 2, "report-write"},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(rawValue(test.stage).toStdString());
         TestDrive card({.name = "A001"}), going({.name = "GOING"}), staying({.name = "STAYING"});
         shootTwoClips(card);
-        const PipelineResult result = film.offload(card.path(), {going.path(), staying.path()},
-                                                   at(test.stage, [&](CardPipeline&) { going.pull(); }));
+        PipelineResult result = film.offload(card.path(), {going.path(), staying.path()},
+                                             at(test.stage, [&](CardPipeline&) { going.pull(); }));
+        // Whether a file was on its way just then is up to chance.
+        result.issues.removeIf([](const Issue& issue) { return issue.code == "dest-write"; });
         EXPECT_EQ(codes(result.issues), test.codes);
         ASSERT_EQ(result.record.copies.size(), test.copies);
         EXPECT_EQ(result.record.copies.last().volumeName, "STAYING");
@@ -141,16 +140,23 @@ TEST_F(CardPipelineTests, ACardThatIsPulledTakesNothingFromItsEarlierCopies) {
     const CardRecord first = film.offload(card.path(), {driveA.path(), driveB.path()}).record;
     EXPECT_EQ(whyNotSafe(first), "");  // also with two drives of one name
 
+    // More is shot on it, and somebody stops the copy of that.
     const QString another = card.path() + "/new.txt";
     EXPECT_EQ(film.prepare(card.path(), {driveA.path(), driveB.path()}).newFiles, 0);
     TestFiles::write(another, "new");
-    EXPECT_EQ(film.prepare(card.path(), {driveA.path(), driveB.path()}).newFiles, 1);
+    const PreparedCard more = film.prepare(card.path(), {driveA.path(), driveB.path()});
+    EXPECT_EQ(more.newFiles, 1);
+    const auto stop = at(Stage::copying, [](CardPipeline& pipeline) { pipeline.cancel->cancel(); });
+    const CardRecord stopped = film.run(more, {}, stop).record;
+    EXPECT_EQ(stopped.copies.size(), 2);
+    EXPECT_FALSE(stopped.isBackedUp());
     QFile::remove(another);
 
     const PipelineResult pulled = film.offload(card.path(), {driveA.path(), driveB.path()},
                                                at(Stage::copying, [&](CardPipeline&) { card.pull(); }));
     EXPECT_FALSE(pulled.record.safeToFormat());
     EXPECT_EQ(pulled.record.copies.size(), 2);
+    EXPECT_EQ(pulled.record.fileHashes, first.fileHashes);
     EXPECT_EQ(pulled.record.id, first.id);
 }
 

@@ -41,8 +41,15 @@ TEST_F(ClipPlayerTests, PlaysToTheEndAndAgain) {
     EXPECT_TRUE(happens([&] { return player->picture().size() == QSize(100, 56); }));
     ASSERT_TRUE(happens([&] { return !player->playback()->isPlaying; }));
     EXPECT_NEAR(player->playback()->position, player->playback()->duration, 0.1);
-    player->play();
-    EXPECT_TRUE(happens([&] { return player->playback()->isPlaying && player->playback()->position < 1; }));
+    const auto beginsAgain = [&] {
+        player->play();
+        return happens([&] { return player->playback()->isPlaying && player->playback()->position < 1; });
+    };
+    EXPECT_TRUE(beginsAgain());
+    player->pause();
+    player->seek(99);
+    standsAt(1.96);
+    EXPECT_TRUE(beginsAgain()) << "from the last picture";
 }
 
 // Whoever holds the key down asks faster than the pictures can be found.
@@ -59,7 +66,7 @@ TEST_F(ClipPlayerTests, GoesPictureByPictureInBothDirections) {
         const double place = player->playback()->position;
         for (int step = 0; step < 5; ++step) player->step(-1);
         standsAt(place - 0.2);
-        player->step(3);
+        for (int step = 0; step < 3; ++step) player->step(1);
         standsAt(place - 0.08);
     }
 }
@@ -100,6 +107,11 @@ TEST_F(ClipPlayerTests, SaysWhatItCannotPlay) {
     QByteArray clip = TestFiles::read(folder.path("a.mov"));
     TestFiles::write(folder.path("unknown.mov"), clip.replace("apcn", "zzzz").replace("apch", "zzzz"));
     open("unknown.mov");
+    EXPECT_TRUE(happens([&] { return player->playback() && player->playback()->isBlind; }));
+    // One whose pictures are all damaged.
+    clip = TestFiles::read(folder.path("a.mov"));
+    TestFiles::write(folder.path("dark.mov"), clip.replace("icpf", "zzzz"));
+    open("dark.mov");
     EXPECT_TRUE(happens([&] { return player->playback() && player->playback()->isBlind; }));
     // Files that pose as clips: what they name would be opened otherwise.
     TestFiles::write(folder.path("list.mov"), "ffconcat version 1.0\nfile a.mov\n");

@@ -42,7 +42,9 @@ protected:
                 if (!found && item->state().volume && item->state().volume->name == volume) found = item;
             return found != nullptr;
         });
-        if (!found) throw std::runtime_error("The card does not come");
+        if (!found)
+            throw std::runtime_error("The card does not come: " +
+                                     queue.heldBack().values().join(u' ').toStdString());
         return found;
     }
 

@@ -52,7 +52,8 @@ TEST(StoreSaver, ShowsWhatCouldNotBeSaved) {
         saver.save();
     }
     ASSERT_EQ(SaveProblems::all().size(), 1);
-    EXPECT_EQ(SaveProblems::all()[0].message.en, "“store.json” could not be saved: There is no space left.");
+    EXPECT_EQ(SaveProblems::all()[0].message.en,
+              "“store.json” could not be saved: There is no space left in “/x”.");
     SaveProblems::clear("/x/store.json");
 }
 

@@ -71,10 +71,10 @@ TestDrive::TestDrive(Options given)
         throw std::runtime_error("Can't make " + imagePath.toStdString());
     attach();
     runTool(format.program, format.arguments + QStringList{options.name, partition()});
-    if (options.connected)
-        mount();
-    else
-        eject();
+    // udevd looks at a disk when it appears, and at this one while it was still empty. It may never look
+    // again, and UDisks2 mounts no file system that udevd does not know.
+    eject();
+    if (options.connected) connect();
 }
 
 TestDrive::~TestDrive() {
@@ -103,8 +103,7 @@ void TestDrive::attach() {
 
 void TestDrive::mount() {
     if (options.byDesktop) {
-        // UDisks2 knows what udevd has found on the partition, and needs a moment to learn of it.
-        runTool(u"udevadm"_s, {"trigger", "--settle", partition()});
+        // UDisks2 needs a moment to learn of it.
         const QStringList command{
             "mount", "--no-user-interaction", "-o", options.readOnly ? "ro" : "rw", "-b", partition()};
         for (int attempt = 0;; ++attempt) {

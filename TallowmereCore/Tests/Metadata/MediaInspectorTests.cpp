@@ -91,6 +91,12 @@ TEST(MediaInspector, DescribesAClip) {
     EXPECT_EQ(metadata.container, "QuickTime");
 }
 
+TEST(MediaInspector, KnowsFromACopyWhenItWasRecorded) {
+    const TemporaryFolder folder;
+    TestFiles::make(folder.path(), {{"a.wav"}});
+    EXPECT_EQ(MediaInspector::read(folder.path("a.wav")).creationDate, TestFile().modified);
+}
+
 TEST(MediaInspector, PassesOverTagsThatNoCameraWrites) {
     const TemporaryFolder folder;
     TestClips::make(folder.path("a.mov"),

@@ -102,6 +102,14 @@ TEST(DeviceTree, DescribesAnExternalDriveAndItsVolume) {
 }
 
 // Two drives must never seem to be one drive's two names, nor one drive two.
+TEST(DeviceTree, ListsThePartitionsOfADiskFromTheLast) {
+    FakeTree fake;
+    addUSBDisk(fake, {});
+    fake.add(usbDisk + "/sdb10", {{"size", "2000"}, {"dev", "8:26"}, {"partition", "10"}}, "block");
+    EXPECT_EQ(fake.tree().partitions("sdb"), QStringList({"sdb10", "sdb2", "sdb1"}));
+    EXPECT_EQ(fake.tree().partitions("sdb1"), QStringList());
+}
+
 TEST(DeviceTree, KnowsADriveByWhatStaysWithIt) {
     const QByteArray table = "E:ID_PART_TABLE_UUID=0a1b2c3d\n";
     const QByteArray volume = "E:ID_FS_TYPE=ext4\nE:ID_FS_UUID_ENC=7f3c06b0-1111-4222-8333-444455556666\n";

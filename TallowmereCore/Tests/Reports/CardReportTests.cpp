@@ -55,6 +55,7 @@ TEST(CardReport, GathersWhatBelongsToEachClip) {
     record.issues = {own, both};
     record.issues[1].acknowledgedBy = "me";
     record.clipNotes = QMap<QString, ClipNote>{{"a.mov", {.good = true}}};
+    record.clipCount = 4;  // one of them could not be looked at
     record.lockedAt = dateFromSeconds(2);
     record.unlockedAt = dateFromSeconds(1);
     const CardReport report =
@@ -69,6 +70,7 @@ TEST(CardReport, GathersWhatBelongsToEachClip) {
     EXPECT_TRUE(report.clips[0].note->good);
     EXPECT_FALSE(report.clips[1].test || report.clips[1].hash || report.clips[1].note);
     EXPECT_EQ(report.colorProfiles, QList<QString>({"Rec.709", "S-Log3"}));
+    EXPECT_EQ(report.clipCount, 4);
     EXPECT_EQ(report.totalDurationSeconds, 3.5);
     EXPECT_EQ(report.lockStatus, "unlocked");
     EXPECT_EQ(report.issues, QList<Issue>({both, own}));

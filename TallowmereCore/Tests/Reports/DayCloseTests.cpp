@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
+#include <thread>
 
 #include "Hashing/Hashing.h"
 #include "History/History.h"
@@ -12,6 +13,7 @@
 #include "MHL/MHLLocation.h"
 #include "MHL/MHLVerifier.h"
 #include "MHL/MHLWriter.h"
+#include "Platform/DriveReader.h"
 #include "Volumes/SystemVolumeProvider.h"
 
 namespace {
@@ -180,6 +182,22 @@ TEST_F(DayCloseTests, AHalfCheckDoesNotPass) {
     EXPECT_TRUE(result.isStopped);
     EXPECT_FALSE(result.passed());
     EXPECT_TRUE(result.drivesChecked.isEmpty());
+}
+
+TEST_F(DayCloseTests, EndsWhenADriveIsEjected) {
+    const QList<CardRecord> records{{.roll = "A001", .copies = {copy("A", "A001"), copy("B", "A001")}}};
+    const auto cancel = std::make_shared<CancelToken>();
+    std::thread ejecting([&] {
+        while (!cancel->isCancelled()) DriveReader::sendAway({folder.path("A")});
+    });
+    const auto untilThen = [&](const QString&) {
+        while (!cancel->isCancelled()) std::this_thread::yield();
+    };
+    const DayCloseResult result =
+        DayClose::check(records, {drive("A"), drive("B")}, cancel, std::nullopt, untilThen);
+    ejecting.join();
+    EXPECT_TRUE(result.wasSentAway);
+    EXPECT_FALSE(result.passed());
 }
 
 TEST_F(DayCloseTests, QuickCheckReadsAFewClips) {

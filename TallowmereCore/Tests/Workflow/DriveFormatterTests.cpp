@@ -118,6 +118,8 @@ TEST_F(DriveFormatterTests, RefusesWhateverIsNoBackupDrive) {
             EXPECT_TRUE(refusal().starts_with("“" + before.name.toStdString() + "” " + reason)) << refusal();
             volume = before;
         }
+    volumes->volumes[0].uuid.reset();  // nobody could tell it from another one later
+    EXPECT_TRUE(refusal().starts_with("“ONE” has no identifier (UUID).")) << refusal();
 }
 
 TEST_F(DriveFormatterTests, RefusesWhatIsNotMountedForPeople) {

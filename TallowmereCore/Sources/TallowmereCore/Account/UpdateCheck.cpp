@@ -133,8 +133,9 @@ std::optional<Info> UpdateCheck::fetch(const QString& current, const std::option
                                            .cancel = cancel});
             if (answer.status == 200 && parse(answer.body)) return newer(answer.body, current, currentBuild);
         } catch (const TMError& error) {
-            if (error.isCancelled()) return std::nullopt;
+            if (error.isCancelled()) throw;
         }
     }
-    return std::nullopt;
+    throw TMError::message(
+        text(u"Die Download-Seite ist nicht erreichbar."_s, u"The download page cannot be reached."_s));
 }

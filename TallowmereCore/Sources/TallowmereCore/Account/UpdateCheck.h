@@ -27,8 +27,8 @@ struct Info {
     bool operator==(const Info&) const = default;
 };
 
-// Asks the server, and an older one when that gives no answer. None when there is nothing newer, also when
-// nobody could be asked. Blocks; not for the main thread.
+// Asks the server, and an older one when that gives no answer. None when there is nothing newer. Throws
+// TMError when nobody answers. Blocks; not for the main thread.
 std::optional<Info> fetch(const QString& current, const std::optional<QString>& currentBuild,
                           const HTTPClient& http = HTTPClient(),
                           const std::shared_ptr<const CancelToken>& cancel = nullptr);

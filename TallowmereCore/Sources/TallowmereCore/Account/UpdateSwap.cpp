@@ -15,10 +15,12 @@
 
 namespace {
 
+// A process that has ended stays in the system's list while a dead drive still holds one of its threads.
 const QString waitForEnd =
     uR"(#!/bin/sh
-for i in $(seq 1 120); do kill -0 %1 2>/dev/null || break; sleep 0.5; done
-kill -0 %1 2>/dev/null && exit 1
+runs() { kill -0 %1 2>/dev/null && ! grep -q '^State:.*Z' /proc/%1/status; }
+for i in $(seq 1 120); do runs || break; sleep 0.5; done
+runs && exit 1
 )"_s;
 
 // The folders change places in one step, so that there is an application under the name at every moment.

@@ -111,6 +111,10 @@ QStringList AutomationController::silentDisks() const {
     return d->arrival.silentDisks();
 }
 
+QStringList AutomationController::unreadDisks(const QString& day) const {
+    return d->arrival.unreadDisks(day);
+}
+
 const std::optional<LText>& AutomationController::destinationNote() const {
     return d->drives.note();
 }

@@ -46,6 +46,18 @@ LText stateText(const State& state) {
                 state.missing, state.of);
 }
 
+// The drives of one card may have the same name. Then none stands in the place of another.
+QList<VolumeInfo> withoutOthers(const CardRecord& record, const VerifiedCopy& copy,
+                                QList<VolumeInfo> volumes) {
+    volumes.removeIf([&](const VolumeInfo& volume) {
+        return volume.uuid != copy.volumeUUID &&
+               std::ranges::any_of(record.copies, [&](const VerifiedCopy& other) {
+                   return other.volumeUUID && other.volumeUUID == volume.uuid;
+               });
+    });
+    return volumes;
+}
+
 }  // namespace
 
 BackupCheck BackupCheck::check(const CardRecord& record, const QList<VolumeInfo>& volumes) {
@@ -56,7 +68,7 @@ BackupCheck BackupCheck::check(const CardRecord& record, const QList<VolumeInfo>
                              .driveName = copy.volumeName,
                              .physicalIdentity = copy.physicalIdentity,
                              .copiedAt = copy.verifiedAt,
-                             .state = state(copy, record.files, volumes)};
+                             .state = state(copy, record.files, withoutOthers(record, copy, volumes))};
     return check;
 }
 

@@ -4,6 +4,7 @@
 #include <QFileInfo>
 
 #include "Automation/TestProfile.h"
+#include "Cards/ShootDay.h"
 #include "Files/AppLog.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/Mounts.h"
@@ -15,6 +16,11 @@ namespace {
 
 constexpr auto patience = 5s;
 constexpr quint64 largestCard = 1'100'000'000'000;
+
+// Also when it was plugged in again.
+bool isSameDisk(const DiskInfo& a, const DiskInfo& b) {
+    return a.volumeUUID && b.volumeUUID ? a.volumeUUID == b.volumeUUID : a.medium == b.medium;
+}
 
 bool isOn(const CardNotes& card, const DiskInfo& disk) {
     return card.medium && card.medium->device == disk.name && card.medium->medium == disk.medium;
@@ -68,6 +74,7 @@ void CardArrival::mounted(const DiskInfo& disk) {
 }
 
 void CardArrival::look(const DiskInfo& disk, bool atLaunch) {
+    if (!TestProfile::covers(*disk.mountPath)) return;
     inBackground(
         &board,
         [context = board.context, disk, atLaunch, backupDrives = watcher.protectedVolumes()] {
@@ -129,6 +136,7 @@ void CardArrival::lookAgain(const DiskInfo& disk, bool atLaunch) {
         text("„%1“ antwortet nicht. Vasterline versucht es weiter.",
              "“%1” does not answer. Vasterline keeps trying.", disk.volumeName.value_or(disk.name));
     silent[disk.name] = note;
+    noteUnread(disk);
     drives.setNote(note);
     QTimer::singleShot(board.steps.pause, &board, [this, disk, atLaunch] {
         const DiskInfo now = present.value(disk.name);
@@ -137,17 +145,41 @@ void CardArrival::lookAgain(const DiskInfo& disk, bool atLaunch) {
 }
 
 void CardArrival::answered(const DiskInfo& disk) {
+    endSilence(disk);
+    unread.removeIf([&](const Unread& one) { return isSameDisk(one.disk, disk); });
+}
+
+void CardArrival::endSilence(const DiskInfo& disk) {
     if (silent.contains(disk.name) && drives.note() == silent.take(disk.name)) drives.setNote(std::nullopt);
 }
 
+void CardArrival::noteUnread(const DiskInfo& disk) {
+    unread.removeIf([&](const Unread& one) { return isSameDisk(one.disk, disk); });
+    unread.append({disk, currentDate()});
+}
+
+bool CardArrival::isBackupDrive(const DiskInfo& disk) const {
+    return disk.volumeUUID && watcher.protectedVolumes().contains(*disk.volumeUUID);
+}
+
+QStringList CardArrival::unreadDisks(const QString& day) const {
+    QStringList names;
+    if (TestProfile::isOn()) return names;
+    for (const Unread& one : unread) {
+        const bool isThere = silent.contains(one.disk.name) || heldBackDisks.contains(one.disk.name);
+        if (!isThere && !isBackupDrive(one.disk) &&
+            ShootDay::day(one.seenAt, QTimeZone::systemTimeZone()) >= day)
+            names << one.disk.volumeName.value_or(one.disk.name);
+    }
+    return names;
+}
+
 QStringList CardArrival::silentDisks() const {
-    const QSet<QString> backupDrives = watcher.protectedVolumes();
     QStringList names;
     if (TestProfile::isOn()) return names;  // it gets no answer about the disks of others
     for (auto one = silent.begin(); one != silent.end(); ++one) {
         const DiskInfo disk = present.value(one.key());
-        if (!disk.volumeUUID || !backupDrives.contains(*disk.volumeUUID))
-            names << disk.volumeName.value_or(one.key());
+        if (!isBackupDrive(disk)) names << disk.volumeName.value_or(one.key());
     }
     return names;
 }
@@ -169,7 +201,7 @@ void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLau
 
 void CardArrival::unmounted(const DiskInfo& disk) {
     present.remove(disk.name);
-    answered(disk);
+    endSilence(disk);
     const auto cards = board.items();
     for (const CardItemPtr& card : cards) {
         const CardState& state = card->state();
@@ -206,6 +238,7 @@ void CardArrival::heldBack(const DiskInfo& disk, const QString& reason) {
     const DiskInfo now = present.value(disk.name);
     if (now.medium == disk.medium && now.mountPath) return;  // it came late, but it came
     heldBackDisks[disk.name] = reason;
+    noteUnread(disk);
     board.announce();
 }
 

@@ -21,6 +21,8 @@ public:
 
     // The names of what does not answer and is no backup drive.
     QStringList silentDisks() const;
+    // The names of what was plugged in on this shooting day or later, and went before anybody could read it.
+    QStringList unreadDisks(const QString& day) const;
 
     std::function<void(const CardItemPtr&)> onDetected;
     QMap<QString, QString> heldBackDisks;  // by device name, with the reason
@@ -44,6 +46,9 @@ private:
     void judge(const DiskInfo& disk, bool atLaunch, const Look& look);
     void lookAgain(const DiskInfo& disk, bool atLaunch);
     void answered(const DiskInfo& disk);
+    void endSilence(const DiskInfo& disk);
+    void noteUnread(const DiskInfo& disk);
+    bool isBackupDrive(const DiskInfo& disk) const;
     void add(const DiskInfo& disk, const VolumeInfo& volume, bool atLaunch);
 
     CardBoard& board;
@@ -55,4 +60,9 @@ private:
     std::optional<std::chrono::steady_clock::time_point> startedAt;
     QMap<QString, DiskInfo> present;  // what is mounted now, by device name
     QMap<QString, LText> silent;      // of these, who does not answer, with the note that says so
+    struct Unread {
+        DiskInfo disk;
+        Date seenAt;
+    };
+    QList<Unread> unread;  // nobody has found out what is on them, also after they went
 };

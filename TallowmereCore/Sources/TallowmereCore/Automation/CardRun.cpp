@@ -139,14 +139,14 @@ void CardRun::openRecord() {
         stored.cameraName = plan.cameraName;
         stored.roll = plan.roll;
         stored.letter = plan.letter;
+        stored.dayNumber = plan.dayNumber;
         stored.fingerprint = plan.fingerprint;
         stored.rollFolder = plan.rollComponents;
         stored.status = CardStatus::copying;
         // What is copied is only known at the end. Until then, the earlier copies vouch for no new clip.
-        stored.startedFiles.emplace();
-        for (const ScannedFile& file : card.scan.files)
-            stored.startedFiles->insert(file.relativePath, file.size);
+        stored.startedFiles = card.scan.sizes();
     });
+    keepVerdicts(record);
 }
 
 void CardRun::save(const std::function<void(CardRecord&)>& change) {
@@ -270,16 +270,20 @@ void CardRun::noteCopies() {
         stored.copies = copies;
         stored.secondReadDone = job.secondReadDone && !hasCode(job.issues, "second-read-mismatch");
         stored.startedFiles.reset();
-        stored.files.clear();
+        stored.files = card.scan.sizes();
         stored.fileHashes.clear();
         for (const ScannedFile& file : std::as_const(job.files)) {
-            stored.files.insert(file.relativePath, file.size);
-            if (const auto hash = job.sourceHash(file.relativePath))
-                stored.fileHashes.insert(file.relativePath, *hash);
+            const QString& path = file.relativePath;
+            const auto read = job.sourceHash(path);
+            // Of a file that the card did not give this time, what its earlier copies were proved by holds.
+            const QString hash = read                                     ? *read
+                                 : earlier.files.value(path) == file.size ? earlier.fileHashes.value(path)
+                                                                          : QString();
+            if (!hash.isEmpty()) stored.fileHashes.insert(path, hash);
         }
         stored.totalBytes = job.totalBytes();
         stored.clipCount = plan.card.clips.size();
-        keepVerdicts(earlier, stored.files);
+        keepVerdicts(earlier);
         noteVerdicts(stored);
         // It is still "copying": nobody shall format a card while its clips are being tested.
     });
@@ -287,24 +291,29 @@ void CardRun::noteCopies() {
 
 // What an earlier run found out about a clip holds for as long as the clip is the same and nobody looks at it
 // again: a card does not get safe by leaving the tests out.
-void CardRun::keepVerdicts(const CardRecord& earlier, const QMap<QString, quint64>& onCard) {
-    const auto isSame = [&](const QString& path) {
+void CardRun::keepVerdicts(const CardRecord& earlier) {
+    const QMap<QString, quint64> onCard = card.scan.sizes();
+    const auto isAnother = [&](const QString& path) {
         const QString before = earlier.fileHashes.value(path);
         const auto now = job.sourceHash(path);
-        return onCard.contains(path) && (before.isEmpty() || !now || before == *now);
+        return !onCard.contains(path) || (!before.isEmpty() && now && before != *now);
     };
-    for (const ClipTestResult& test : earlier.clipTests) {
-        if (!isSame(test.path)) continue;
-        clips.tests << test;
+    clips.tests = earlier.clipTests;
+    clips.tests.removeIf([&](const ClipTestResult& test) { return isAnother(test.path); });
+    clips.comparisons = earlier.stillComparisons.value_or(QList<StillComparison>());
+    clips.comparisons.removeIf([&](const StillComparison& comparison) { return isAnother(comparison.clip); });
+    keptIssues = issuesOf(clips);
+}
+
+QList<Issue> CardRun::issuesOf(const ClipStage::Result& verdicts) const {
+    QList<Issue> found;
+    for (const ClipTestResult& test : verdicts.tests)
         if (test.status == ClipTestStatus::defective)
-            keptIssues << ClipStage::defect(clipName(plan.card.clips, test.path), test);
-    }
-    for (const StillComparison& comparison : earlier.stillComparisons.value_or(QList<StillComparison>())) {
-        if (!isSame(comparison.clip)) continue;
-        clips.comparisons << comparison;
+            found << ClipStage::defect(clipName(plan.card.clips, test.path), test);
+    for (const StillComparison& comparison : verdicts.comparisons)
         if (Stills::showsDifference(comparison))
-            keptIssues << ClipStage::mismatch(clipName(plan.card.clips, comparison.clip), comparison.clip);
-    }
+            found << ClipStage::mismatch(clipName(plan.card.clips, comparison.clip), comparison.clip);
+    return found;
 }
 
 void CardRun::noteDrives() {
@@ -328,7 +337,8 @@ void CardRun::noteReader() {
                            text(u"Leser tauschen: %1 hat schon %2 Mal beim zweiten Lesen andere Daten "
                                 "geliefert."_s,
                                 u"Swap the reader: %1 returned different data on the second read %2 times."_s,
-                                reader, count))
+                                reader, count),
+                           std::nullopt, true)
                    : Issue(Severity::warning, u"reader-suspect"_s,
                            text(u"Die Karte lieferte beim zweiten Lesen andere Daten. Leser %1 ist "
                                 "verdächtig."_s,
@@ -348,15 +358,17 @@ void CardRun::analyse() {
     issues << found.issues;
 
     // What was not looked at this time stays as it was.
-    QSet<QString> tested, compared;
+    QSet<QString> tested;
     for (const ClipTestResult& test : std::as_const(found.tests)) tested << test.path;
-    for (const StillComparison& comparison : std::as_const(found.comparisons)) compared << comparison.clip;
-    keptIssues.removeIf([&](const Issue& issue) {
-        return (issue.code == u"clip-defective" ? tested : compared).contains(*issue.path);
+    clips.tests.removeIf([&](const ClipTestResult& before) { return tested.contains(before.path); });
+    clips.comparisons.removeIf([&](const StillComparison& before) {
+        return std::ranges::any_of(found.comparisons, [&](const StillComparison& now) {
+            // With new clips on the card, its last picture is another one.
+            return now.position == before.position &&
+                   (now.clip == before.clip || !Stills::showsDifference(before));
+        });
     });
-    clips.tests.removeIf([&](const ClipTestResult& test) { return tested.contains(test.path); });
-    clips.comparisons.removeIf(
-        [&](const StillComparison& comparison) { return compared.contains(comparison.clip); });
+    keptIssues = issuesOf(clips);
     found.tests << clips.tests;
     found.comparisons << clips.comparisons;
     clips = found;

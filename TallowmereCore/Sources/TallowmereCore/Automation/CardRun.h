@@ -37,7 +37,8 @@ private:
     void copy();
     void writeHashLists();
     void noteCopies();
-    void keepVerdicts(const CardRecord& earlier, const QMap<QString, quint64>& onCard);
+    void keepVerdicts(const CardRecord& earlier);
+    QList<Issue> issuesOf(const ClipStage::Result& verdicts) const;
     void noteDrives();
     void noteReader();
     void analyse();

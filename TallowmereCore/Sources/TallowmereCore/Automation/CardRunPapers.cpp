@@ -89,7 +89,7 @@ void CardRun::lockCard() {
         if (!isChanged) takeBack();
         skipped(isChanged ? Severity::error : Severity::warning, error.message());
     } catch (const std::exception& error) {
-        takeBack();
+        // Nobody says that the card is as it was. If the lock was noted already, that stays.
         skipped(Severity::warning, text(u"Nicht gesperrt: %1"_s, u"Not locked: %1"_s, errorText(error)));
     }
     writeReport();  // also a refused lock is in it

@@ -107,12 +107,13 @@ void ClipStage::report(const std::optional<QString>& file) {
 
 std::optional<ClipAnalysis> ClipStage::analyse(const ClipRef& clip) {
     while (const SourcePtr from = source()) {
-        if (auto result = analyse(clip, *from)) return result;
-        if (cancel->isCancelled()) return std::nullopt;
+        const auto result = analyse(clip, *from);
+        const bool isGood = result && result->test.status != ClipTestStatus::defective;
+        if (isGood || cancel->isCancelled()) return result;
+        // A drive that goes in the middle of it makes a good clip look broken. If it is fine, it is the clip.
         const VerifiedCopy& copy = from->copy;
-        // The drive is fine: it is the clip.
-        if (!from->left->isCancelled() && isThere(copy.rollPath, copy.volumeUUID, clip.mediaPath))
-            return std::nullopt;
+        const bool wasLeft = !result && from->left->isCancelled();
+        if (!wasLeft && isThere(copy.rollPath, copy.volumeUUID, clip.mediaPath)) return result;
         leave(from);
     }
     return std::nullopt;

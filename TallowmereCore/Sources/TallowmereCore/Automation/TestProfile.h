@@ -15,6 +15,7 @@ void prepareStorage();
 
 // What is mounted; in the test profile only disk images that lie in the folder.
 std::shared_ptr<VolumeProvider> volumeProvider();
+bool covers(const QString& mountPath);  // always, unless it is the drive of another test
 
 // Where the phone remote listens in tests: "-testRemotePort 9100" among the arguments.
 std::optional<quint16> remotePort();

@@ -16,6 +16,7 @@
 namespace {
 
 constexpr double noTimeLimit = 1e9;
+constexpr qint64 longestSide = 32'000;  // of a picture
 
 struct PictureLine {
     qint64 width = 0, height = 0;
@@ -33,7 +34,8 @@ struct Line {
 
 QImage toImage(const PictureLine& picture, const char* bytes, qint64 size) {
     const qint64 width = picture.width, height = picture.height;
-    if (width <= 0 || height <= 0 || picture.line < width * 4 || size < picture.line * height) return {};
+    if (width <= 0 || width > longestSide || height <= 0 || height > longestSide) return {};
+    if (picture.line < width * 4 || picture.line > size / height) return {};
     QImage image(int(width), int(height), QImage::Format_RGB32);
     for (int y = 0; y < image.height(); ++y) {
         const auto* from = reinterpret_cast<const quint32*>(bytes + y * picture.line);

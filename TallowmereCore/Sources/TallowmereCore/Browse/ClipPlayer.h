@@ -12,7 +12,7 @@ struct Playback {
     double position = 0, duration = 0;  // in seconds
     double pictureRate = 0;             // per second
     bool isPlaying = true;
-    bool isWaiting = false;   // for the drive
+    bool isWaiting = false;   // for the drive, or a picture
     bool hasPictures = true;  // or only sound
     bool isBlind = false;     // there is no decoder for its pictures here
 

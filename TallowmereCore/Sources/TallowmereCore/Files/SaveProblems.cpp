@@ -7,6 +7,7 @@
 #include "Files/AppLog.h"
 #include "Platform/Preferences.h"
 #include "Support/MainThread.h"
+#include "Support/Paths.h"
 #include "Support/TMError.h"
 
 namespace {
@@ -29,17 +30,18 @@ void announce() {
 
 }  // namespace
 
-LText SaveProblems::reason(const std::exception& error) {
-    const auto* own = dynamic_cast<const TMError*>(&error);
-    switch (own ? own->errorNumber() : 0) {
-        case ENOSPC:
-        case EDQUOT:
-            return {u"Es ist kein Platz mehr frei."_s, u"There is no space left."_s};
+LText SaveProblems::reason(const std::exception& error, const QString& path) {
+    const auto* known = dynamic_cast<const TMError*>(&error);
+    switch (known ? known->errorNumber() : 0) {
         case EACCES:
         case EPERM:
-            return {u"Du darfst dort nichts schreiben."_s, u"You are not allowed to write there."_s};
         case EROFS:
-            return {u"Der Datenträger ist schreibgeschützt."_s, u"The disk is write-protected."_s};
+            return text("In den Ordner „%1“ darf nicht geschrieben werden.",
+                        "The folder “%1” can't be written to.", Paths::parent(path));
+        case ENOSPC:
+        case EDQUOT:
+            return text("In „%1“ ist kein Platz mehr.", "There is no space left in “%1”.",
+                        Paths::parent(path));
         default:
             return errorText(error);
     }
@@ -47,8 +49,8 @@ LText SaveProblems::reason(const std::exception& error) {
 
 void SaveProblems::report(const QString& path, const std::exception& error) {
     const QString name = QFileInfo(path).fileName();
-    const LText message =
-        text("„%1“ konnte nicht gespeichert werden: %2", "“%1” could not be saved: %2", name, reason(error));
+    const LText message = text("„%1“ konnte nicht gespeichert werden: %2", "“%1” could not be saved: %2",
+                               name, reason(error, path));
     {
         const std::lock_guard guard(lock);
         const auto known = problems.constFind(path);

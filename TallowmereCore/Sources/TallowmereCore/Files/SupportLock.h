@@ -10,6 +10,7 @@ class SupportLock {
 public:
     // False when another process holds the folder. Throws a TMError when the folder can't be used at all.
     bool take(const QString& folder);
+    void release() { file = RawIO::File(); }
 
 private:
     RawIO::File file;

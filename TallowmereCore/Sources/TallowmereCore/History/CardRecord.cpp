@@ -1,5 +1,6 @@
 #include "History/CardRecord.h"
 
+#include "History/History.h"
 #include "Volumes/PhysicalIdentity.h"
 
 namespace {
@@ -31,7 +32,9 @@ bool CardRecord::safeToFormat() const {
 }
 
 bool CardRecord::isBackedUp() const {
-    return status != CardStatus::failed && driveCount(*this) >= 2 &&
+    // A card that came back with new clips, whose copy was stopped.
+    const bool holdsMore = startedFiles && !includes(files, *startedFiles);
+    return status != CardStatus::failed && !holdsMore && driveCount(*this) >= 2 &&
            std::none_of(issues.begin(), issues.end(), blocks);
 }
 

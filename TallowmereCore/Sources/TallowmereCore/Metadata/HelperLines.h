@@ -3,7 +3,7 @@
 #include "Support/JSON.h"
 
 // Takes apart what our small programs write: lines of JSON, each with as many bytes behind it as its "bytes"
-// say. Throws TMError when a line is none.
+// say. Throws TMError when a line is none: a damaged file may have upset the program.
 template <class Line>
 class HelperLines {
 public:
@@ -16,7 +16,9 @@ public:
                 if (end < 0) return output.size() < longestLine;
                 line = fromJSON<Line>(parseJSON(output.left(end)));
                 output.remove(0, end + 1);
-                output.reserve(line->bytes.value_or(0));
+                const qint64 next = line->bytes.value_or(0);
+                if (next < 0 || next > mostBytes) throw TMError::io(u"read an answer"_s, EMSGSIZE);
+                output.reserve(next);
             }
             const qint64 size = line->bytes.value_or(0);
             if (output.size() < size) return true;
@@ -29,5 +31,6 @@ public:
 
 private:
     static constexpr qsizetype longestLine = 100'000'000;
-    std::optional<Line> line;  // whose bytes have not all come yet
+    static constexpr qint64 mostBytes = 2'000'000'000;  // of the largest picture
+    std::optional<Line> line;                           // whose bytes have not all come yet
 };

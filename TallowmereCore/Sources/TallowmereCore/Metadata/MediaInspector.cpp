@@ -57,9 +57,12 @@ void addFileStatus(const QString& path, ClipMetadata& metadata) {
     metadata.fileSize.reset();
     if (!status || !S_ISREG(status->st_mode)) return;
     metadata.fileSize = quint64(status->st_size);
-    const QDateTime created = QFileInfo(path).birthTime();
-    if (!metadata.creationDate && created.isValid())
-        metadata.creationDate = dateFromSeconds(double(created.toMSecsSinceEpoch()) / 1000);
+    if (metadata.creationDate) return;
+    // A copy is created later than what it holds was recorded.
+    const QFileInfo file(path);
+    const QDateTime created = file.birthTime(), written = file.lastModified();
+    const QDateTime& recorded = created.isValid() && created < written ? created : written;
+    metadata.creationDate = dateFromSeconds(double(recorded.toMSecsSinceEpoch()) / 1000);
 }
 
 }  // namespace

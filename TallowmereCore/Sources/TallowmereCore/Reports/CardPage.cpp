@@ -92,7 +92,7 @@ private:
                row(say(u"Datenmenge"_s, u"Data"_s), esc(ByteFormat::string(report.totalBytes))) +
                row(say(u"Dateien"_s, u"Files"_s), QString::number(report.fileCount)) +
                row(u"Clips"_s, QString::number(report.clipCount)) +
-               row(say(u"Gesamtlaufzeit"_s, u"Total duration"_s), fmtDuration(report.totalDurationSeconds)) +
+               row(say(u"Gesamtlaufzeit"_s, u"Total duration"_s), duration()) +
                row(say(u"Kopie"_s, u"Copy"_s), period(report.copyStarted, report.copyEnded,
                                                       fmtDuration(report.copySeconds()) + u", "_s +
                                                           speed(report.copySpeed().value_or(0)))) +
@@ -102,6 +102,12 @@ private:
                row(say(u"Zweites Lesen der Karte"_s, u"Second read of the card"_s),
                    report.secondRead ? say(u"ja"_s, u"yes"_s) : say(u"nein"_s, u"no"_s)) +
                u"</table>"_s;
+    }
+
+    // Of clips that nobody looked at, nothing is known.
+    QString duration() const {
+        const bool isKnown = !report.clips.isEmpty() || report.clipCount == 0;
+        return fmtDuration(isKnown ? std::optional(report.totalDurationSeconds) : std::nullopt);
     }
 
     static QString speed(double bytesPerSecond) {

@@ -116,7 +116,7 @@ CardReport CardReport::build(const Project& project, const CardRecord& record, c
         .kind = record.kind,
         .totalBytes = job.totalBytes(),
         .fileCount = job.files.size(),
-        .clipCount = clips.size(),
+        .clipCount = std::max<qint64>(clips.size(), record.clipCount),
         .copyStarted = job.copyStarted,
         .copyEnded = job.copyEnded,
         .verifyStarted = job.verifyStarted,

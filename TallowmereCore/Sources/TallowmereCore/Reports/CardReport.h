@@ -58,8 +58,8 @@ struct CardReport {
     CardKind kind = CardKind::unknown;
     quint64 totalBytes = 0;
     qint64 fileCount = 0;
-    qint64 clipCount = 0;
-    double totalDurationSeconds = 0;
+    qint64 clipCount = 0;             // on the card, also those that were not looked at
+    double totalDurationSeconds = 0;  // of those below
     std::optional<Date> copyStarted;
     std::optional<Date> copyEnded;
     std::optional<Date> verifyStarted;

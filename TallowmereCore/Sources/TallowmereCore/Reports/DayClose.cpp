@@ -3,11 +3,13 @@
 #include <errno.h>
 
 #include <QFileInfo>
+#include <map>
 #include <thread>
 
 #include "MHL/MHLReader.h"
 #include "MHL/MHLVerifier.h"
 #include "Platform/Disks.h"
+#include "Platform/DriveReader.h"
 #include "Platform/Mounts.h"
 #include "Support/Paths.h"
 #include "Support/Text.h"
@@ -28,14 +30,14 @@ bool isStillMounted(const VolumeInfo& volume) {
            Disks::current()->isMounted(volume.mountPath, volume.uuid);
 }
 
-// Whether the drive of a copy is connected, whatever is still on it.
-bool isConnected(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
-    if (copy.volumeUUID)
-        return std::any_of(volumes.begin(), volumes.end(), [&](const VolumeInfo& volume) {
-            return volume.uuid == copy.volumeUUID && isStillMounted(volume);
-        });
+// The volume that a copy was made on, whatever is still on it.
+std::optional<VolumeInfo> volumeOf(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
+    if (copy.volumeUUID) {
+        const auto volume = std::ranges::find(volumes, copy.volumeUUID, &VolumeInfo::uuid);
+        return volume == volumes.end() ? std::nullopt : std::optional(*volume);
+    }
     const auto holder = DayClose::volumeHolding(copy.rollPath, volumes);
-    return holder && isDriveOf(*holder, copy) && isStillMounted(*holder);
+    return holder && isDriveOf(*holder, copy) ? holder : std::nullopt;
 }
 
 QString driveKey(const VerifiedCopy& copy) {
@@ -75,19 +77,30 @@ public:
           const std::function<void(const QString&)>& progress, std::chrono::duration<double> patience)
         : records(records),
           volumes(volumes),
-          cancel(cancel),
+          cancel(cancel ? cancel : std::make_shared<CancelToken>()),
           quickSince(quickSince),
           progress(progress),
           patience(patience) {}
 
     DayCloseResult run() {
         QMap<QString, QList<Work>> devices;
+        std::map<QString, DriveReader> readers;  // by mount path
+        std::atomic<bool> isSentAway = false;
+        const auto letGo = [this, &isSentAway] {
+            isSentAway = true;
+            cancel->cancel();
+        };
         for (qsizetype record = 0; record < records.size(); ++record)
-            for (const VerifiedCopy& copy : records[record].copies)
+            for (const VerifiedCopy& copy : records[record].copies) {
                 devices[deviceKey(copy)] << Work{record, copy};
+                if (const auto volume = volumeOf(copy, volumes))
+                    readers.try_emplace(volume->mountPath, volume->mountPath, letGo);
+            }
         std::vector<std::thread> workers;
         for (const QList<Work>& works : devices) workers.emplace_back([this, works] { checkDevice(works); });
         for (std::thread& worker : workers) worker.join();
+        readers.clear();
+        result.wasSentAway = result.isStopped && isSentAway;
         finish();
         return result;
     }
@@ -101,7 +114,7 @@ private:
     void checkDevice(const QList<Work>& works) {
         bool isSilent = false;
         for (const Work& work : works) {
-            if (cancel && cancel->isCancelled()) {
+            if (cancel->isCancelled()) {
                 const std::lock_guard guard(lock);
                 result.isStopped = true;
                 failedDrives << driveKey(work.copy);
@@ -155,7 +168,8 @@ private:
         if (!*located) {
             check.problem =
                 text("Platte nicht angeschlossen oder Ordner fehlt", "drive not connected or folder missing");
-            check.isFolderGone = isConnected(check.copy, volumes);
+            const auto volume = volumeOf(check.copy, volumes);
+            check.isFolderGone = volume && isStillMounted(*volume);
             return std::nullopt;
         }
         const QString root = **located;
@@ -164,13 +178,15 @@ private:
         check.isFull = !quickSince || check.copy.damagedAt || check.copy.verifiedAt < *quickSince;
         check.result = check.isFull ? MHLVerifier{cancel, nullptr, patience}.verify(root, false, MHLCreator())
                                     : DayClose::quickVerify(root, cancel, patience);
-        return callWhileAlive(
+        const auto hashes = callWhileAlive(
             patience,
             [root](Heartbeat& heart) {
                 const auto beat = [&heart] { heart.beat(); };
                 return MHLReader::latestHashes(MHLReader::fullHistory(root, beat).generations);
             },
             cancel.get());
+        if (!hashes) throw TMError::io({}, ETIMEDOUT);  // else nobody would compare it with the other copies
+        return hashes;
     }
 
     void finish() {
@@ -224,7 +240,7 @@ private:
 
     const QList<CardRecord>& records;
     const QList<VolumeInfo>& volumes;
-    const std::shared_ptr<CancelToken>& cancel;
+    const std::shared_ptr<CancelToken> cancel;
     const std::optional<Date>& quickSince;
     const std::function<void(const QString&)>& progress;
     const std::chrono::duration<double> patience;

@@ -12,7 +12,8 @@
 namespace DayClose {
 
 // Drives are read at the same time, the copies on one drive one after the other. Blocks for as long as that
-// takes; a drive that hangs is given up. Never throws.
+// takes; a drive that hangs is given up. Never throws. When one of the drives is ejected, `cancel` is set,
+// and all of it ends.
 //
 // Copies that were verified at `quickSince` or later get the quick check, all others the full one, and so do
 // those known to be damaged. The history wants to know what was found: CopyCheck::forHistory. `progress` is

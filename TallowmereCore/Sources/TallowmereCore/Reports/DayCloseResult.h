@@ -30,6 +30,7 @@ struct DayCloseResult {
     QList<QString> notConnected;
     QList<QString> uncheckedCards;  // rolls with copies, none of which was found
     bool isStopped = false;         // cancelled before every copy was checked
+    bool wasSentAway = false;       // … because a drive was ejected
 
     QList<CopyCheck> connectedChecks() const;
     bool passed() const;    // everything that was found is as it should be

@@ -5,6 +5,7 @@
 namespace {
 
 using namespace DeviceTest;
+using ReaderDiagnosis::Pace;
 
 constexpr double megabytesOfEstimate = 100'000;  // "100 GB"
 constexpr double nearlyFull = 0.9;
@@ -41,9 +42,7 @@ QList<LText> failuresOf(const Outcome& outcome, Kind kind) {
             "remains.",
             outcome.errors);
     else
-        failures << text("%1 Lesefehler. Karte in einem anderen Leser testen, bevor sie formatiert wird.",
-                         "%1 read errors. Test the card in another reader before formatting it.",
-                         outcome.errors);
+        failures << ReaderDiagnosis::cardErrors(outcome.errors);
     return failures;
 }
 
@@ -51,13 +50,13 @@ QList<LText> failuresOf(const Outcome& outcome, Kind kind) {
 std::optional<LText> speedWarning(const LText& action, double speed, const std::optional<double>& usual,
                                   const Outcome& outcome, Kind kind, bool builtInSlot) {
     const bool isDrive = kind == Kind::drive;
-    if (speed >= ReaderDiagnosis::usb2Like) {
-        if (!usual || speed >= 0.6 * *usual) return std::nullopt;
+    const Pace pace = ReaderDiagnosis::paceOf(speed, usual);
+    if (pace == Pace::fine) return std::nullopt;
+    if (pace == Pace::slowerThanUsual)
         return text("%1 %2 MB/s statt sonst %3 MB/s. Kabel, Hub oder %4 prüfen.",
                     "%1 %2 MB/s instead of the usual %3 MB/s. Check cable, hub or %4.", action,
                     speedText(speed), QString::number(*usual, 'f', 0),
                     isDrive ? text("Platte", "drive") : text("Karte", "card"));
-    }
     if (outcome.link && outcome.link->isUSB2()) return std::nullopt;  // said already
     if (!outcome.link && !builtInSlot)
         return text(
@@ -92,10 +91,8 @@ QList<LText> slowCopies(double speed, const Outcome& outcome) {
 
 QList<LText> warningsOf(const Outcome& outcome, Kind kind, bool builtInSlot) {
     QList<LText> warnings;
-    if (kind == Kind::card && outcome.previousErrors >= 2)
-        warnings << text("Dieser Leser hatte zuletzt %1 Lesefehler. Leser oder Kabel tauschen.",
-                         "This reader had %1 read errors recently. Swap the reader or cable.",
-                         outcome.previousErrors);
+    if (kind == Kind::card)
+        if (const auto warning = ReaderDiagnosis::readerErrors(outcome.previousErrors)) warnings << *warning;
     if (outcome.link && outcome.link->isUSB2())
         warnings << (outcome.link->supportsUSB3
                          ? text("Läuft nur mit USB 2, obwohl das Gerät USB 3 kann. Meist Kabel, Hub oder "
@@ -115,7 +112,7 @@ QList<LText> warningsOf(const Outcome& outcome, Kind kind, bool builtInSlot) {
     const auto writing = outcome.writeMBps();
     judgeSpeed(text("Lesen", "Reading"), outcome.readMBps(), outcome.usualRead);
     judgeSpeed(text("Schreiben", "Writing"), writing, outcome.usualWrite);
-    if (kind == Kind::drive && writing && *writing < ReaderDiagnosis::usb2Like)
+    if (kind == Kind::drive && writing && ReaderDiagnosis::paceOf(*writing, {}) == Pace::likeUSB2)
         warnings << slowCopies(*writing, outcome);
     return warnings;
 }

@@ -237,12 +237,19 @@ std::variant<QList<VolumeInfo>, LText> examine(const VolumeInfo& volume, const D
     if (JSONStore::essentialDataLost())
         return text(
             "Verlauf oder Projekte ließen sich nicht laden. Darum lässt sich nicht prüfen, ob auf „%1“ "
-            "Kopien "
-            "von Karten liegen.",
+            "Kopien von Karten liegen.",
             "The history or the projects could not be loaded, so it cannot be checked whether “%1” holds "
             "copies of cards.",
             volume.name);
     if (const auto refusal = refuseUnread(volume, context)) return *refusal;
+    if (!volume.uuid)
+        return text(
+            "„%1“ hat keine Kennung (UUID). Ohne sie ist nicht sicher, dass die richtige Platte gelöscht "
+            "wird, "
+            "darum formatiert Vasterline sie nicht.",
+            "“%1” has no identifier (UUID). Without it nobody can be sure that the right drive is erased, so "
+            "Vasterline does not format it.",
+            volume.name);
     const QString disk = volume.physicalDisks.first();
     QList<VolumeInfo> others = context.volumes->mountedVolumes();
     others.removeIf([&](const VolumeInfo& other) {

@@ -1,11 +1,10 @@
 #include "Workflow/ReadTest.h"
 
 #include <QElapsedTimer>
-#include <QFile>
-#include <filesystem>
 
 #include "Files/RawIO.h"
 #include "Platform/FileIO.h"
+#include "Platform/FolderWalk.h"
 
 namespace {
 
@@ -15,21 +14,19 @@ constexpr double listingSeconds = 5;
 }  // namespace
 
 QStringList ReadTest::largestFiles(const QString& folder, double seconds) {
-    namespace fs = std::filesystem;
     QElapsedTimer time;
     time.start();
     std::vector<std::pair<quint64, QString>> files;
-    std::error_code error;
-    constexpr auto options = fs::directory_options::skip_permission_denied;
-    for (fs::recursive_directory_iterator entry(QFile::encodeName(folder).toStdString(), options, error), end;
-         !error && entry != end; entry.increment(error)) {
-        std::error_code unreadable;
-        if (entry->path().filename().native().starts_with('.'))
-            entry.disable_recursion_pending();
-        else if (entry->symlink_status(unreadable).type() == fs::file_type::regular)
-            if (const auto size = entry->file_size(unreadable); !unreadable && size > 0)
-                files.emplace_back(size, QFile::decodeName(entry->path().c_str()));
-        if (double(time.elapsed()) / 1000 > seconds) break;
+    try {
+        walkFolder(folder, [&](const FolderEntry& entry) {
+            if (double(time.elapsed()) / 1000 > seconds) throw TMError::cancelled();
+            if (entry.name.startsWith(u'.')) return false;
+            if (entry.kind == FolderEntry::Kind::file && entry.size > 0)
+                files.emplace_back(entry.size, folder + u'/' + entry.path);
+            return true;
+        });
+    } catch (const TMError&) {
+        // What was found by now is enough.
     }
     std::ranges::stable_sort(files, std::greater(), &std::pair<quint64, QString>::first);
     QStringList paths;

@@ -103,29 +103,46 @@ qint64 ReaderDiagnosis::recentErrors(const QString& reader) {
     return errors;
 }
 
+ReaderDiagnosis::Pace ReaderDiagnosis::paceOf(double megabytesPerSecond, const std::optional<double>& usual) {
+    if (megabytesPerSecond < 45) return Pace::likeUSB2;
+    return usual && megabytesPerSecond < 0.6 * *usual ? Pace::slowerThanUsual : Pace::fine;
+}
+
+LText ReaderDiagnosis::cardErrors(qint64 errors) {
+    return text("%1 Lesefehler. Karte in einem anderen Leser testen, bevor sie formatiert wird.",
+                "%1 read errors. Test the card in another reader before formatting it.", errors);
+}
+
+std::optional<LText> ReaderDiagnosis::readerErrors(qint64 recentErrors) {
+    if (recentErrors < 2) return std::nullopt;
+    return text("Dieser Leser hatte zuletzt %1 Lesefehler. Leser oder Kabel tauschen.",
+                "This reader had %1 read errors recently. Swap the reader or cable.", recentErrors);
+}
+
 QList<LText> ReaderDiagnosis::warnings(const Result& result, qint64 previousErrors) {
     QList<LText> warnings;
-    if (result.measured.errors >= 1)
-        warnings << text("%1 Lesefehler. Karte in einem anderen Leser testen, bevor sie formatiert wird.",
-                         "%1 read errors. Test the card in another reader before formatting it.",
-                         result.measured.errors);
-    if (previousErrors >= 2)
-        warnings << text("Dieser Leser hatte zuletzt %1 Lesefehler. Leser oder Kabel tauschen.",
-                         "This reader had %1 read errors recently. Swap the reader or cable.",
-                         previousErrors);
+    if (result.measured.errors >= 1) warnings << cardErrors(result.measured.errors);
+    if (const auto warning = readerErrors(previousErrors)) warnings << *warning;
     if (result.measured.bytes <= enoughForWarnings) return warnings;
-    const double speed = result.mbps();
-    if (speed < usb2Like)
-        warnings << text(
-            "Nur %1 MB/s, so schnell wie USB 2. Meist Kabel, Hub oder falscher Anschluss: Leser direkt an "
-            "den Mac, anderes Kabel.",
-            "Only %1 MB/s, USB 2 speed. Usually the cable, a hub or the wrong port: plug the reader straight "
-            "into the Mac, try another cable.",
-            rounded(speed));
-    else if (result.usualMBps && speed < 0.6 * *result.usualMBps)
-        warnings << text("%1 MB/s statt sonst %2 MB/s mit diesem Leser. Kabel, Hub oder Karte prüfen.",
-                         "%1 MB/s instead of the usual %2 MB/s with this reader. Check cable, hub or card.",
-                         rounded(speed), rounded(*result.usualMBps));
+    const QString speed = rounded(result.mbps());
+    switch (paceOf(result.mbps(), result.usualMBps)) {
+        case Pace::likeUSB2:
+            warnings << text(
+                "Nur %1 MB/s, so schnell wie USB 2. Meist Kabel, Hub oder falscher Anschluss: Leser direkt "
+                "an den Mac, anderes Kabel.",
+                "Only %1 MB/s, USB 2 speed. Usually the cable, a hub or the wrong port: plug the reader "
+                "straight into the Mac, try another cable.",
+                speed);
+            break;
+        case Pace::slowerThanUsual:
+            warnings << text(
+                "%1 MB/s statt sonst %2 MB/s mit diesem Leser. Kabel, Hub oder Karte prüfen.",
+                "%1 MB/s instead of the usual %2 MB/s with this reader. Check cable, hub or card.", speed,
+                rounded(*result.usualMBps));
+            break;
+        case Pace::fine:
+            break;
+    }
     return warnings;
 }
 

@@ -9,7 +9,9 @@
 // Any thread but the main thread.
 namespace ReaderDiagnosis {
 
-constexpr double usb2Like = 45;  // MB/s; what is slower runs like USB 2
+// How fast a device is, by itself and compared with what it usually does.
+enum class Pace { fine, slowerThanUsual, likeUSB2 };
+Pace paceOf(double megabytesPerSecond, const std::optional<double>& usual);
 
 struct Sample {
     Date date;
@@ -46,6 +48,10 @@ void noteCopy(const VolumeInfo& card, const JobState& job);
 // In MB/s; none before there are two samples to go by.
 std::optional<double> usual(const QString& reader, const QString& source);
 qint64 recentErrors(const QString& reader);
+
+// What to do about a card that could not be read everywhere, and about a reader that often had errors lately.
+LText cardErrors(qint64 errors);
+std::optional<LText> readerErrors(qint64 recentErrors);
 QList<LText> warnings(const Result& result, qint64 previousErrors);
 
 // Reads from a card and remembers the result, unless it was cancelled.
