@@ -20,13 +20,13 @@ void readAPiece(const QString& path) {
     RawIO::readFully(file.fd(), buffer.get(), RawIO::alignment);
 }
 
-}  // namespace
-
 // A new program inherits what this one has open on a card or drive that hangs, and may wait for it for ever.
 bool canStartPrograms() {
     constexpr double limit = 5;
     return Shell::run(u"/bin/true"_s, {}, std::nullopt, limit).status == 0;
 }
+
+}  // namespace
 
 // The copy that the clips are read from.
 struct ClipStage::Source {
