@@ -208,6 +208,10 @@ TEST(LinuxDisks, DecidesHowCardsAreMountedWhileItHoldsThem) {
     QByteArray rule = TestFiles::read(u"" TEST_BIN_DIR "/../lib/udev/rules.d/81-vasterline-cards.rules"_s);
     const QByteArray usb = "SUBSYSTEMS==\"usb|firewire\"";
     ASSERT_TRUE(rule.contains(usb));
+    // Other programs here may hold cards at the same time.
+    const QByteArray sign = "vasterline-holds-cards";
+    ASSERT_TRUE(rule.contains(sign));
+    rule.replace(sign, sign + '-' + QByteArray::number(getpid()));
     const QString installed = "/run/udev/rules.d/82-vasterline-test.rules";
     const auto cleanUp = qScopeGuard([&] { QFile::remove(installed); });
     TestFiles::write(installed,
