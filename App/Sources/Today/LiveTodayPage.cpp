@@ -154,6 +154,9 @@ TodayContent LiveTodayPage::content() const {
         content.result = bannerOf(model, finished->state());
     if (cards.running.isEmpty() && cards.done.isEmpty())
         content.empty = emptyToday(project, model.drives.otherDrives().size());
+    // Whoever has inserted a card that can't be copied has to see why, and no invitation to insert one.
+    const bool isCardThere = !cards.failed.isEmpty() || !queue.heldBack().isEmpty();
+    if (isCardThere && content.empty && content.empty->button.isEmpty()) content.empty.reset();
     for (const CardState& card : cards.running) content.running += cardRow(model, card);
     for (const CardRecord& record : cards.done) content.done += doneRow(model, record);
     for (const CardState& card : cards.failed) content.failed += cardRow(model, card);
