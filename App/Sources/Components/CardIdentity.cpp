@@ -17,5 +17,6 @@ Symbol symbolOf(CardKind kind) {
 QString cameraLine(const QString& name, const QString& model) {
     QStringList parts{name, model};
     parts.removeAll(QString());
+    parts.removeDuplicates();  // a sound card has one name for both
     return parts.join(u" · "_s);
 }

@@ -97,7 +97,10 @@ AppModel::AppModel()
     controller.onBlocked = [this](const CardItemPtr& card, const QList<Issue>& issues) {
         notifier.blocked(card->state(), issues);
     };
-    controller.onProjectChanged = [this] { projects.noteChange(); };
+    controller.onProjectChanged = [this] {
+        drives.refreshVolumes();  // one may have become a destination as it was connected
+        projects.noteChange();
+    };
     controller.onFinished = [this](const CardItemPtr& card) { finished(card->state()); };
     controller.onCopied = ReaderDiagnosis::noteCopy;
     notifier.push = [this](Notifier::Push kind, const QString& title, const QString& body,

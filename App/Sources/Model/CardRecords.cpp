@@ -19,12 +19,19 @@ bool covers(const CardRecord& later, const CardRecord& record) {
 }
 
 // The newest sight of the record's card, when it may hold more than what was backed up.
-std::optional<CardState> cameBackWithMore(const QList<CardItemPtr>& newestFirst, const CardRecord& record) {
+std::optional<CardState> cameBackWithMore(const QList<CardItemPtr>& newestFirst, const CardRecord& record,
+                                          const History& history) {
     bool wasReadSince = false;
     for (const CardItemPtr& item : newestFirst) {
         const CardState& card = item->state();
         if (card.result) {
-            if (card.result->record.id == record.id) return std::nullopt;
+            const CardRecord& copy = card.result->record;
+            if (copy.id == record.id) return std::nullopt;
+            // Copied under a record of its own, with all that has been added.
+            if (covers(copy, record)) {
+                const bool isSafe = history.record(copy.id).value_or(copy).safeToFormat();
+                return isSafe ? std::nullopt : std::optional(card);
+            }
         } else if (card.prepared && card.prepared->plan.previous &&
                    covers(*card.prepared->plan.previous, record)) {
             const bool isUnchanged = card.prepared->plan.fingerprint == record.fingerprint;
@@ -97,7 +104,7 @@ CardVisualState CardRecords::state(const CardRecord& record) const {
             if (isCopyOf(item->state(), record)) return CardVisualState::of(item->state());
     const auto state = CardVisualState::of(record, check(record.id));
     if (!state.isSafe()) return state;
-    const auto card = cameBackWithMore(controller.items(), record);
+    const auto card = cameBackWithMore(controller.items(), record, *controller.context()->history);
     if (!card) return state;
     // Nobody is going to copy the rest.
     if (card->stage == PipelineStage::cancelled) return {CardVisualState::error};

@@ -73,13 +73,29 @@ void UnfinishedCopies::refreshUnfinishedJobs() {
     refreshAgain = refreshing;
     if (std::exchange(refreshing, true)) return;
     const auto list = [context = controller.context()] {
-        return context->jobs->unfinished(settledJobs(*context->history));
+        QSet<QUuid> unfinished;
+        for (const JobState& job : context->jobs->unfinished(settledJobs(*context->history)))
+            unfinished << job.id;
+        return unfinished;
     };
-    inBackground(this, list, [this](const QList<JobState>& jobs) {
+    inBackground(this, list, [this](const QSet<QUuid>& unfinished) {
         refreshing = false;
-        if (std::exchange(jobs_, jobs) != jobs) emit changed();
+        if (std::exchange(jobs, unfinished) != unfinished) emit changed();
         if (refreshAgain) refreshUnfinishedJobs();
     });
+}
+
+qsizetype UnfinishedCopies::cards() const {
+    if (jobs.isEmpty()) return 0;
+    QSet<QUuid> unknown = jobs;  // to the history
+    qsizetype cards = 0;
+    const QList<CardRecord> records = controller.context()->history->cards();
+    for (const CardRecord& record : records) {
+        bool isInterrupted = false;
+        for (const QUuid& job : record.jobIDs) isInterrupted |= unknown.remove(job);
+        if (isInterrupted && record.status != CardStatus::copying) ++cards;
+    }
+    return cards + unknown.size();
 }
 
 QStringList UnfinishedCopies::foldersInUse() const {

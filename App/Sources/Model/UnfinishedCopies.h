@@ -8,8 +8,9 @@ class UnfinishedCopies : public Observable {
 public:
     explicit UnfinishedCopies(AutomationController& controller);
 
-    // Those that nothing has settled since.
-    const QList<JobState>& jobs() const { return jobs_; }
+    // How many cards wait to be copied on, whatever the number of attempts. One that is being copied now is
+    // none of them.
+    qsizetype cards() const;
     void refreshUnfinishedJobs();
 
     // What the interrupted copies of a card left on the drives that are connected. Takes time, since it reads
@@ -32,7 +33,7 @@ private:
     bool isOutdated(const CardRecord& record, const PartialCopyCleaner::Plan& plan) const;
 
     AutomationController& controller;
-    QList<JobState> jobs_;
+    QSet<QUuid> jobs;  // that were interrupted, and that nothing has settled since
     bool refreshing = false;
     bool refreshAgain = false;
 

@@ -14,11 +14,6 @@
 
 namespace {
 
-// A little more than what a large card needs.
-bool isNearlyFull(const VolumeInfo& volume) {
-    return volume.available < quint64(double(volume.capacity) * 0.02) + 20'000'000'000;
-}
-
 QString hintOf(const DrivesRowState& state) {
     const bool hasOne = !state.destinations.isEmpty();
     if (!state.takesDrives)
@@ -46,7 +41,7 @@ DrivesRowContent drivesRow(const DrivesRowState& state) {
     QStringList full;
     for (const DriveTileState& drive : state.destinations) {
         content.drives.append({drive.id, driveTile(drive), drive.volume, {}});
-        if (drive.volume && isNearlyFull(*drive.volume)) full += drive.volume->name;
+        if (drive.volume && DestinationPicker::isFull(*drive.volume, 0)) full += drive.volume->name;
     }
     for (const DriveTileState& drive : state.others)
         content.drives.append({drive.id, driveTile(drive), drive.volume,

@@ -133,7 +133,7 @@ TodayContent LiveTodayPage::content() const {
     TodayContent content{
         .header = todayHeader({day, project, model.projects.all(), cards.counted}),
         .notices = TodayNotices::work(model.maintenance.reminders(), model.maintenance.idleCheckRunning(),
-                                      model.unfinished.jobs().size()),
+                                      model.unfinished.cards()),
         .proxies = proxyStatus(proxyQueue.finished(), proxyQueue.waiting(), proxyQueue.current(),
                                proxyQueue.errors()),
         .battery = TodayNotices::battery(model.power.batteryWarning()),
@@ -149,10 +149,14 @@ TodayContent LiveTodayPage::content() const {
         content.plan = dayPlan(plan, cards.counted);
         content.forecast = spaceForecast(forecastOf(model, *project, plan, cards.counted));
     }
-    if (const CardItemPtr card = result ? queue.item(*result) : nullptr)
-        content.result = bannerOf(model, card->state());
+    const CardItemPtr finished = result ? queue.item(*result) : nullptr;
+    if (finished && finished->state().result)  // it may be copied again already
+        content.result = bannerOf(model, finished->state());
     if (cards.running.isEmpty() && cards.done.isEmpty())
         content.empty = emptyToday(project, model.drives.otherDrives().size());
+    // Whoever has inserted a card that can't be copied has to see why, and no invitation to insert one.
+    const bool isCardThere = !cards.failed.isEmpty() || !queue.heldBack().isEmpty();
+    if (isCardThere && content.empty && content.empty->button.isEmpty()) content.empty.reset();
     for (const CardState& card : cards.running) content.running += cardRow(model, card);
     for (const CardRecord& record : cards.done) content.done += doneRow(model, record);
     for (const CardState& card : cards.failed) content.failed += cardRow(model, card);

@@ -102,6 +102,12 @@ void TodayHeader::display(const TodayHeaderContent& content) {
     places->setVisible(content.project && !content.places.isEmpty());
 }
 
+// What was typed and not stored is not where the next cards go.
+void TodayHeader::showEvent(QShowEvent* event) {
+    if (!event->spontaneous()) place->setText(shown.place);
+    QWidget::showEvent(event);
+}
+
 void TodayHeader::openProjects() {
     auto* menu = new QMenu(this);
     for (const auto& choice : shown.projects) {

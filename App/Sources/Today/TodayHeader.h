@@ -41,7 +41,7 @@ class TodayHeader : public QWidget {
     Q_OBJECT
 public:
     TodayHeader();
-    // What the user types stays until the project or its stored place changes.
+    // What the user types stays until the project or its stored place changes, or the page is left.
     void display(const TodayHeaderContent& content);
 
 signals:
@@ -49,6 +49,9 @@ signals:
     void newProjectRequested();
     void projectsRequested();  // the page
     void placeChosen(const QString& place);
+
+protected:
+    void showEvent(QShowEvent* event) override;
 
 private:
     void openProjects();

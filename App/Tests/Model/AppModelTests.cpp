@@ -80,7 +80,7 @@ TEST_F(AppModelTests, GoesOnWithACopyAfterACrash) {
 
     AppModel model;
     model.start();
-    EXPECT_TRUE(happens([&] { return model.unfinished.jobs().size() == 1; }));
+    EXPECT_TRUE(happens([&] { return model.unfinished.cards() == 1; }));
     const CardItemPtr item = readyCard(model);
     EXPECT_TRUE(item->state().prepared->plan.resumed);
     model.controller.startNow(item);
@@ -88,7 +88,7 @@ TEST_F(AppModelTests, GoesOnWithACopyAfterACrash) {
     const QList<CardRecord> today = model.records.records(CardRecords::today());
     ASSERT_EQ(today.size(), 1);
     EXPECT_EQ(today.first().notSafeReason().value_or(LText()).en, QString());
-    EXPECT_TRUE(happens([&] { return model.unfinished.jobs().isEmpty(); }));
+    EXPECT_TRUE(happens([&] { return model.unfinished.cards() == 0; }));
 }
 
 // In a process of its own, which remembers the loss until it ends.

@@ -99,6 +99,17 @@ TEST_F(CardRecordsTests, TheNewestSightOfACardCounts) {
     EXPECT_EQ(state(record), CardVisualState::error);
     queue.controller.remove(failed);  // from sight, not from the card
     EXPECT_EQ(state(record), CardVisualState::error);
+
+    // Another copy of the card holds all that was added.
+    CardRecord whole = safeRecord();
+    whole.files["C2.mov"] = 1;
+    whole.secondReadDone = false;
+    queue.context->history->upsert(whole);
+    insert("5", [&](CardState& card) { card.result = PipelineResult{.record = whole}; });
+    EXPECT_EQ(state(record), CardVisualState::warning);
+    whole.secondReadDone = true;
+    queue.context->history->upsert(whole);
+    EXPECT_EQ(state(record), CardVisualState::safe);
 }
 
 TEST_F(CardRecordsTests, ACardThatIsBeingCopiedTellsHowFarItIs) {

@@ -49,7 +49,7 @@ protected:
     }
     bool lists(qsizetype count) {
         copies.refreshUnfinishedJobs();
-        return happens([&] { return copies.jobs().size() == count; });
+        return happens([&] { return copies.cards() == count; });
     }
 
     TestQueue queue;
@@ -61,6 +61,16 @@ protected:
 TEST_F(UnfinishedCopiesTests, ListsWhatNothingHasSettled) {
     CardRecord record = interrupted();
     interrupted(CardStatus::verified);
+    EXPECT_TRUE(lists(1));
+    // It is copied on, and interrupted once more.
+    CardRecord again = interrupted();
+    record.jobIDs << std::exchange(again.jobIDs, {});
+    queue.context->history->upsert(again);
+    record.status = CardStatus::copying;
+    queue.context->history->upsert(record);
+    EXPECT_TRUE(lists(0));
+    record.status = CardStatus::partial;
+    queue.context->history->upsert(record);
     EXPECT_TRUE(lists(1));
     // The card was copied anew, under a record of its own.
     record.cardVolumeUUID = "CARD";
@@ -82,7 +92,7 @@ TEST_F(UnfinishedCopiesTests, GivenUpCopiesAreMovedToTheTrashAndForgotten) {
     ASSERT_EQ(left.remove.size(), 1);
     EXPECT_FALSE(clean(record, left).newPlan);
     EXPECT_FALSE(QFile::exists(left.remove.first().path));
-    EXPECT_TRUE(happens([&] { return copies.jobs().isEmpty(); }));
+    EXPECT_TRUE(happens([&] { return copies.cards() == 0; }));
 }
 
 // A copy that was begun anew and then resumed has two records for one folder.

@@ -51,4 +51,8 @@ TEST(TodayHeader, KeepsWhatIsTypedUntilTheStoredPlaceChanges) {
     content.project = QUuid::createUuid();
     header.display(content);
     EXPECT_EQ(place->text(), "Berlin");
+
+    place->setText("Ham");
+    header.show();  // after another page
+    EXPECT_EQ(place->text(), "Berlin");
 }

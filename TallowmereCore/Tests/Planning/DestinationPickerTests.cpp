@@ -120,6 +120,13 @@ TEST(DestinationPicker, CountsTheRoom) {
     holds(1000 * GB, 45 * GB);
     EXPECT_FALSE(DestinationPicker::isFull(volume, 15 * GB));
     EXPECT_TRUE(DestinationPicker::isFull(volume, std::numeric_limits<quint64>::max()));
+    holds(4000 * GB, 100 * GB);
+    EXPECT_FALSE(DestinationPicker::isFull(volume, 0));
+    holds(4000 * GB, 100 * GB - 1);
+    EXPECT_TRUE(DestinationPicker::isFull(volume, 0));
+    holds(4 * GB, 4 * GB);  // a disk image
+    EXPECT_FALSE(DestinationPicker::isFull(volume, 3 * GB));
+    EXPECT_TRUE(DestinationPicker::isFull(volume, 4 * GB));
     holds(2000 * GB, 1999 * GB + GB / 2);
     EXPECT_TRUE(DestinationPicker::needsClick(volume));
     holds(2000 * GB, 1998 * GB);

@@ -268,7 +268,8 @@ bool CheckPhase::cardIsUnchanged() {
     for (const ScannedFile& file : scan.files) found[file.relativePath] = file.size;
     if (!scan.unreadable.isEmpty()) {
         // A card that cannot be read, or has gone, has not changed.
-        const QString path = scan.unreadable.first();
+        const QString& first = scan.unreadable.first();
+        const QString path = first == u"."_s ? job.sourceRoot : first;
         recorder.sourceUnreadable({path}, TMError::io(u"open "_s + job.sourceRoot, EIO));
         return false;
     }

@@ -108,7 +108,9 @@ bool DestinationPicker::needsClick(const VolumeInfo& volume) {
 
 bool DestinationPicker::isFull(const VolumeInfo& volume, quint64 need) {
     const auto reserve = quint64(double(volume.capacity) * 0.02);
-    return volume.available < reserve || volume.available - reserve < std::max(need, smallestReserve);
+    // Only a disk image can be so small. It would be full while it is still empty.
+    const quint64 least = volume.capacity < smallestDrive ? 0 : smallestReserve;
+    return volume.available < reserve || volume.available - reserve < std::max(need, least);
 }
 
 bool DestinationPicker::isCandidate(const VolumeInfo& volume, bool allowDiskImages,
