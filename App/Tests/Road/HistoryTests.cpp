@@ -82,4 +82,7 @@ TEST(History, UnlocksACard) {
     SEES("Unlocked. The card is back in its original state");
     EXPECT_EQ(TestFiles::read(card.image()).first(table), before);
     EXPECT_FALSE(app.texts().contains("Unlock …"));
+    ASSERT_TRUE(app.press("Ctrl+1"));
+    SEES("Nothing new on the card, nothing to copy.");
+    EXPECT_TRUE(eventually([&] { return !app.texts().contains("Locked"); })) << app.texts().toStdString();
 }
