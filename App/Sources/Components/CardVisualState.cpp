@@ -11,20 +11,19 @@ bool hasError(const QList<Issue>& issues) {
                        [](const Issue& issue) { return issue.severity == Severity::error; });
 }
 
-// For a record that is safe to format.
-CardVisualState safeOrLocked(const CardRecord& record) {
-    return {record.isLocked() ? CardVisualState::locked : CardVisualState::safe};
+CardVisualState safeOrLocked(bool isLocked) {
+    return {isLocked ? CardVisualState::locked : CardVisualState::safe};
 }
 
 CardVisualState ofResult(const PipelineResult& result) {
     const CardRecord& record = result.record;
     if (record.status == CardStatus::failed || record.copies.isEmpty()) return {CardVisualState::error};
-    if (record.safeToFormat()) return safeOrLocked(record);
+    if (record.safeToFormat()) return safeOrLocked(record.isLocked());
     return {hasError(result.issues) ? CardVisualState::error : CardVisualState::warning};
 }
 
 CardVisualState ofWaiting(const CardState& card) {
-    if (const auto record = card.alreadySafe()) return safeOrLocked(*record);
+    if (card.alreadySafe()) return safeOrLocked(card.backup->isLocked);
     if (card.queued || !card.knownBackup()) {
         if (!card.countdown) return {CardVisualState::ready};
         return {.kind = CardVisualState::countdown, .seconds = int(*card.countdown)};
@@ -62,7 +61,8 @@ CardVisualState CardVisualState::of(const CardState& card) {
 CardVisualState CardVisualState::of(const CardRecord& record, const std::optional<BackupCheck>& check) {
     if (record.status == CardStatus::failed) return {error};
     if (record.safeToFormat())
-        return check && check->dataMissing() ? CardVisualState{copiesMissing} : safeOrLocked(record);
+        return check && check->dataMissing() ? CardVisualState{copiesMissing}
+                                             : safeOrLocked(record.isLocked());
     if (record.status == CardStatus::copying) return {copying};
     return {record.copies.isEmpty() || hasError(record.issues) ? error : warning};
 }

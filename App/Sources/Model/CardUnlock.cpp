@@ -30,6 +30,7 @@ void CardRecords::unlockCard(const CardRecord& record, std::function<void(const 
         this, unlock, [this, id = record.id, done = std::move(done)](const std::optional<LText>& failure) {
             if (failure) return done(failure->current());
             emit changed();
+            controller.recheckBackups(0);  // the card is on the first page again
             rewriteReport(id);
             done(ui(
                 u"Entsperrt. Die Karte ist wieder im Originalzustand und kann in der Kamera formatiert werden."_s,

@@ -7,6 +7,7 @@
 #include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
 #include "Lock/CameraCard.h"
+#include "Planning/GlobalSettingsStore.h"
 
 // Somebody notes a take on Today. The report has it, and whoever looks for it finds the drives and can have
 // their copies read again.
@@ -51,22 +52,28 @@ TEST(History, FindsTheClipThatWasNotedOnToday) {
     SEES("FILM_A, FILM_B");
 }
 
+// The application locks a card itself, and gives it back.
 TEST(History, UnlocksACard) {
     NEEDS_DISKS();
     const TestDrive card(camera());
     const TestDrive one({.name = "FILM_A"});
     const TestDrive two({.name = "FILM_B"});
+    const QString support = TestFolder::path() + "/Support";
     constexpr qint64 table = 34 * 512;
     TestProduction::shoot(card.path(), "A001C001_260301AB");
     const QByteArray before = TestFiles::read(card.image()).first(table);
-    {
-        TestProduction film(TestFolder::path() + "/Support");
-        const PreparedCard prepared = film.prepare(card.path(), {one.path(), two.path()});
-        ASSERT_TRUE(film.run(prepared, {.lockCard = true}).record.isLocked());
-    }
-    EXPECT_NE(TestFiles::read(card.image()).first(table), before);
+    TestProduction(support).prepare(card.path(), {one.path(), two.path()});
+    GlobalSettings settings;
+    settings.lockCards = true;
+    GlobalSettingsStore(support + "/settings.json", std::nullopt).set(settings);
 
     DrivenApp app;
+    CLICKS("Later");  // the day plan can wait
+    CLICKS("Start now");
+    SEES("Locked and safe");
+    EXPECT_NE(TestFiles::read(card.image()).first(table), before);
+    EXPECT_FALSE(app.texts().contains("Start now")) << "the card is there again, but no new one";
+
     ASSERT_TRUE(app.press("Ctrl+3"));
     CLICKS("A001");
     CLICKS("Unlock …");
@@ -75,4 +82,7 @@ TEST(History, UnlocksACard) {
     SEES("Unlocked. The card is back in its original state");
     EXPECT_EQ(TestFiles::read(card.image()).first(table), before);
     EXPECT_FALSE(app.texts().contains("Unlock …"));
+    ASSERT_TRUE(app.press("Ctrl+1"));
+    SEES("Nothing new on the card, nothing to copy.");
+    EXPECT_TRUE(eventually([&] { return !app.texts().contains("Locked"); })) << app.texts().toStdString();
 }

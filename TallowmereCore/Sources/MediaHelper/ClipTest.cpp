@@ -33,8 +33,9 @@ nlohmann::json testClip(MediaFile& file, Pictures* pictures, bool wholeStream,
                           {"sound", nlohmann::json::array()}};
     if (result["missingBytes"] > 0) return result;
     if (pictures) {
-        for (const double place : {0.0, 0.5, 1.0})
+        for (const double place : {0.0, 0.5})
             result["pictures"].push_back(nameOf(pictures->verdictAt(place)));
+        result["pictures"].push_back(nameOf(pictures->verdictAtEnd()));
         if (wholeStream) result["reachesEnd"] = pictures->reachEnd();
     }
     for (const TrackSound& track : sound) {

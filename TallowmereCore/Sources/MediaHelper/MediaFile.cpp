@@ -77,6 +77,10 @@ bool MediaFile::isMXF() const {
     return std::strcmp(context->iformat->name, "mxf") == 0;
 }
 
+bool MediaFile::isTransportStream() const {
+    return std::strcmp(context->iformat->name, "mpegts") == 0;
+}
+
 double MediaFile::pixelShape(AVStream& stream) {
     const AVRational shape = av_guess_sample_aspect_ratio(context.get(), &stream, nullptr);
     const double width = shape.num > 0 && shape.den > 0 ? av_q2d(shape) : 1;

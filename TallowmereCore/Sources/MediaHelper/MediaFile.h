@@ -43,6 +43,7 @@ public:
     AVFormatContext& format() { return *context; }
     bool isQuickTime() const;
     bool isMXF() const;
+    bool isTransportStream() const;
 
     // How wide the pixels of a track are, when they are 1 high. Nearly square ones are square: some files
     // round the shape of the whole picture, and say 17:9 for 4096 by 2160.

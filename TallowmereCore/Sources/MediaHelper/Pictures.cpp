@@ -89,6 +89,14 @@ Verdict Pictures::verdictAt(double fraction) {
     return found != known.end() ? found->second : at(fraction).verdict;
 }
 
+// Cameras that write transport streams go on in the next file as soon as one is full, in the middle of a
+// picture. So the last one may be cut, and those that would have come right before it are missing.
+Verdict Pictures::verdictAtEnd() {
+    const Verdict last = verdictAt(1);
+    if (last != Verdict::damaged || !file.isTransportStream()) return last;
+    return verdictAt(1 - 8 * double(frameDuration) / double(std::max(duration, 8 * frameDuration)));
+}
+
 // A seek can end too late: at a later key frame, or at one whose first pictures need earlier ones. Then it
 // has to begin earlier. A picture that comes out damaged from three key frames is damaged: going back to the
 // start of a long clip would take longer than anybody waits.

@@ -21,6 +21,8 @@ public:
     Picture at(double fraction);
     // The same without the frame. Each is decoded only once.
     Verdict verdictAt(double fraction);
+    // The last one that has to be whole.
+    Verdict verdictAtEnd();
     // The key frame before it, for which no other has to be decoded.
     Picture near(double fraction);
 

@@ -10,6 +10,10 @@
 #include "Kit/TestClips.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
+#include "Platform/Disks.h"
+#include "Support/Paths.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -93,6 +97,22 @@ TEST(ProxyQueue, ACancelEndsOnlyWhatWasThere) {
     ASSERT_TRUE(happens([&] { return queue.finished() == 1 && !queue.isBusy(); }));
     // It may have come before the helper started, or after.
     EXPECT_EQ(queue.errors().join(u'\n').toLower(), u"long.mov: cancelled"_s);
+}
+
+TEST(ProxyQueue, LetsGoOfADriveThatIsEjected) {
+    NEEDS_DISKS();
+    TestDrive drive({.size = 1 << 30});
+    TestFiles::write(drive.path() + u"/A001/notes.txt"_s, "no clip");
+    TestClips::makeLong(drive.path() + u"/A001/long.mov"_s);
+    CardRecord card = cardAt(drive.path() + u"/A001"_s);
+    card.clipTests = {{.path = u"long.mov"_s}, {.path = u"next.mov"_s}};
+    ProxyQueue queue;
+    queue.add(card, projectWithProxies());
+    const QString proxy = drive.path() + u"/Proxy/A001/.long_proxy.mov.tmpart.mov"_s;
+    ASSERT_TRUE(happens([&] { return QFileInfo(proxy).size() > 0; }));
+    EXPECT_EQ(Disks::current()->unmount(Paths::name(drive.disk()), 60s), std::nullopt);
+    ASSERT_TRUE(happens([&] { return !queue.isBusy() && queue.errors().size() == 2; }));
+    EXPECT_TRUE(queue.errors().join(u'\n').contains(u"next.mov: "_s));
 }
 
 TEST(ProxyQueue, WritesOnlyToTheDriveThatWasMeant) {

@@ -141,6 +141,20 @@ TEST(ClipTester, FindsAnOverwrittenPartOfAnAVCHDClip) {
               QStringList{"middle frame cannot be decoded"});
 }
 
+// A camera goes on in the next file when one is full, in the middle of a picture.
+TEST(ClipTester, TheFilesOfALongAVCHDClipAreWhole) {
+    const TemporaryFolder folder;
+    TestClips::make(folder.path("long.mts"), inputs, "-c:v libx264 -g 12 -bf 2 -b:v 8M -c:a ac3");
+    const QByteArray content = TestFiles::read(folder.path("long.mts"));
+    for (const int percent : {37, 50, 66}) {
+        const qsizetype end = content.size() * percent / 100 / 188 * 188;
+        TestFiles::write(folder.path("1.mts"), content.first(end));
+        TestFiles::write(folder.path("2.mts"), content.sliced(end));
+        for (const char* part : {"1.mts", "2.mts"})
+            EXPECT_EQ(reasons(ClipTester::test(folder.path(part))), QStringList()) << part << percent;
+    }
+}
+
 // A clip that needs longer than its time has no verdict, and a broken one would go unnoticed.
 TEST(ClipTester, DamageInALongClipIsFoundSoon) {
     const TemporaryFolder folder;
@@ -235,6 +249,10 @@ TEST(ClipTester, AnOutsideToolJudgesTheSame) {
     ASSERT_TRUE(result);
     EXPECT_EQ(result->status, ClipTestStatus::ok);
     EXPECT_EQ(result->framesDecoded, 3);
+    // The end of the sound is no place for a picture.
+    TestClips::make(clip, "-f lavfi -i testsrc2=s=320x180:r=25:d=2 -f lavfi -i sine=r=48000:d=4",
+                    "-c:v libx264");
+    EXPECT_EQ(ClipTester::ffmpegTest(clip, u"open"_s)->status, ClipTestStatus::ok);
     TestFiles::write(folder.path("noise.mp4"), TestFiles::content(1000));
     EXPECT_FALSE(ClipTester::ffmpegTest(folder.path("noise.mp4"), u"noise"_s));
 }

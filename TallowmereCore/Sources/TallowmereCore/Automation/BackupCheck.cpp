@@ -63,6 +63,7 @@ QList<VolumeInfo> withoutOthers(const CardRecord& record, const VerifiedCopy& co
 BackupCheck BackupCheck::check(const CardRecord& record, const QList<VolumeInfo>& volumes) {
     BackupCheck check;
     check.recordSafe = record.safeToFormat();
+    check.isLocked = record.isLocked();
     for (const VerifiedCopy& copy : record.copies)
         check.copies << Copy{.volumeUUID = copy.volumeUUID,
                              .driveName = copy.volumeName,

@@ -31,6 +31,7 @@ struct BackupCheck {
 
     QList<Copy> copies;  // in the record's order
     bool recordSafe = false;
+    bool isLocked = false;  // the card, against cameras
 
     static BackupCheck check(const CardRecord& record, const QList<VolumeInfo>& volumes);
     static State state(const VerifiedCopy& copy, const QMap<QString, quint64>& files,

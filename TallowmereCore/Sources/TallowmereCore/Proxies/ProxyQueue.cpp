@@ -8,13 +8,17 @@
 #include <deque>
 #include <thread>
 
+#include "Platform/DriveReader.h"
 #include "Platform/Host.h"
+#include "Platform/Mounts.h"
 #include "Projects/FolderTemplate.h"
 #include "Support/MainThread.h"
 #include "Support/Paths.h"
 #include "Support/TimedCall.h"
 
 namespace {
+
+constexpr std::chrono::hours longest(24);  // for one proxy: it only gets what others leave of the computer
 
 struct Task {
     QString clip;
@@ -23,8 +27,9 @@ struct Task {
     std::optional<ProxyMaker::LUT> lut;
     QString roll;
     QString rollPath;
-    VolumeFolder::Volume volume;  // of the copy
-    bool onDrive = false;         // whether the proxy goes there too
+    VolumeFolder::Volume volume;   // of the copy
+    bool onDrive = false;          // whether the proxy goes there too
+    std::optional<QString> drive;  // where the clip lies
 };
 
 VolumeFolder::Volume volumeOf(const VerifiedCopy& copy) {
@@ -45,18 +50,14 @@ QList<QString> clipsOf(const CardRecord& record) {
     return clips;
 }
 
-void make(const Task& task, const CancelToken& cancel) {
-    const auto isThere = callWithin(
-        devicePatience, [=] { VolumeFolder::require(task.rollPath, task.volume); }, &cancel);
-    if (!isThere) throw TMError::io(u"open "_s + task.rollPath, ETIMEDOUT);
-    ProxyMaker::make(task.clip, task.output, task.size, task.lut, &cancel,
-                     task.onDrive ? task.volume : VolumeFolder::Volume());
+QString lineOf(const Task& task, const std::exception& error) {
+    return Paths::name(task.clip) + u": "_s + errorDescription(error);
 }
 
 }  // namespace
 
 // Shared with the thread that makes proxies: it may be stuck in a dead drive when the queue goes.
-struct ProxyQueue::State {
+struct ProxyQueue::State : std::enable_shared_from_this<State> {
     const QPointer<ProxyQueue> queue;  // looked at on the main thread only
     std::mutex lock;                   // guards what follows
     std::deque<Task> tasks;
@@ -72,25 +73,54 @@ struct ProxyQueue::State {
         });
     }
 
+    // The drive is to be unmounted. What waits for it would only take hold of it again.
+    void leave(const std::optional<QString>& drive) {
+        QStringList left;
+        const std::lock_guard guard(lock);
+        std::erase_if(tasks, [&](const Task& task) {
+            const bool isThere = task.drive == drive;
+            if (isThere) left << lineOf(task, TMError::cancelled());
+            return isThere;
+        });
+        publish([left, waiting = int(tasks.size())](ProxyQueue& queue) {
+            queue.errors_ << left;
+            queue.waiting_ = waiting;
+        });
+    }
+
+    // On a thread of its own: a drive that hangs must not hold up the other clips once this one is stopped.
+    void make(const Task& task, const std::shared_ptr<CancelToken>& cancel) {
+        const auto isThere = callWithin(
+            devicePatience, [=] { VolumeFolder::require(task.rollPath, task.volume); }, cancel.get());
+        if (!isThere) throw TMError::io(u"open "_s + task.rollPath, ETIMEDOUT);
+        const auto work = [state = shared_from_this(), task, stop = std::make_shared<CancelToken>(cancel)] {
+            const DriveReader reader(task.rollPath, [&] {
+                state->leave(task.drive);
+                stop->cancel();
+            });
+            ProxyMaker::make(task.clip, task.output, task.size, task.lut, stop.get(),
+                             task.onDrive ? task.volume : VolumeFolder::Volume());
+        };
+        if (!callWithin(longest, work, cancel.get())) throw TMError::io(u"read "_s + task.clip, ETIMEDOUT);
+    }
+
     void run() {
         std::unique_lock guard(lock);
         while (!tasks.empty()) {
             const Task task = std::move(tasks.front());
             tasks.pop_front();
             const auto token = cancel;
-            const QString name = Paths::name(task.clip);
-            publish([waiting = int(tasks.size()), current = task.roll + u" · "_s + name](ProxyQueue& queue) {
+            publish([waiting = int(tasks.size()),
+                     current = task.roll + u" · "_s + Paths::name(task.clip)](ProxyQueue& queue) {
                 queue.waiting_ = waiting;
                 queue.current_ = current;
             });
             guard.unlock();
             try {
-                make(task, *token);
+                make(task, token);
                 publish([](ProxyQueue& queue) { ++queue.finished_; });
             } catch (const std::exception& error) {
-                publish([line = name + u": "_s + errorDescription(error)](ProxyQueue& queue) {
-                    queue.errors_ << line;
-                });
+                publish([line = lineOf(task, error)](ProxyQueue& queue) { queue.errors_ << line; });
             }
             guard.lock();
         }
@@ -121,6 +151,7 @@ std::optional<QString> ProxyQueue::add(const CardRecord& record, const Project& 
     }
     const VerifiedCopy& copy = record.copies.first();
     const QString folder = ProxyQueue::folder(project, record.day, record.roll, copy.rollPath);
+    const auto drive = Mounts::driveRoot(copy.rollPath);
     const auto size = fromRawValue<ProxyMaker::Size>(project.proxySizeRaw.value_or(QString()));
 
     const std::lock_guard guard(state->lock);
@@ -128,7 +159,7 @@ std::optional<QString> ProxyQueue::add(const CardRecord& record, const Project& 
         const QString clip = copy.rollPath + u'/' + path;
         state->tasks.push_back({clip, ProxyMaker::proxyFile(clip, folder),
                                 size.value_or(ProxyMaker::Size::hd), lut, record.roll, copy.rollPath,
-                                volumeOf(copy), project.proxyOnDrive.value_or(false)});
+                                volumeOf(copy), project.proxyOnDrive.value_or(false), drive});
     }
     if (state->tasks.empty()) return std::nullopt;
     state->publish([waiting = int(state->tasks.size())](ProxyQueue& queue) { queue.waiting_ = waiting; });

@@ -145,8 +145,9 @@ std::optional<ClipTestResult> ClipTester::judge(const QString& file, const QStri
     return result;
 }
 
-// How often the tool fails says more than its messages: it complains about good footage too. If it gives no
-// picture at all, it can't decode the clip either.
+// A picture counts although the tool complains: it does so about good footage too. Without picture and
+// complaint, the place lies behind the last one, as in clips with longer sound. If there is no picture at
+// all, the tool can't decode the clip either.
 std::optional<ClipTestResult> ClipTester::ffmpegTest(const QString& file, const QString& relativePath,
                                                      const CancelToken* cancel) {
     const auto ffmpeg = Stills::ffmpegPath(), ffprobe = FFprobe::path();
@@ -163,6 +164,7 @@ std::optional<ClipTestResult> ClipTester::ffmpegTest(const QString& file, const 
 
     ClipTestResult result{.path = relativePath, .durationSeconds = duration};
     const double times[] = {0, *duration * 0.5, std::max(0.0, *duration - 0.2)};
+    bool canDecode = false;
     for (size_t i = 0; i < places.size(); ++i) {
         // Writes one line for each picture.
         const auto frame = Shell::run(
@@ -171,13 +173,15 @@ std::optional<ClipTestResult> ClipTester::ffmpegTest(const QString& file, const 
                 QStringList{u"-map"_s, u"0:v:0"_s, u"-frames:v"_s, u"1"_s, u"-f"_s, u"framecrc"_s, u"-"_s},
             std::nullopt, 120, nullptr, cancel);
         if (frame.status == -2 || frame.status == -4) return std::nullopt;
-        if (frame.output && frame.output->contains("\n0,"))
+        const bool isThere = frame.output && frame.output->contains("\n0,");
+        canDecode = canDecode || isThere;
+        if (isThere || (frame.status == 0 && frame.error.isEmpty()))
             ++result.framesDecoded;
         else
             addDefect(result, text(u"%1 Bild lässt sich nicht dekodieren (ffmpeg)"_s,
                                    u"%1 frame cannot be decoded (ffmpeg)"_s, places[i]));
     }
-    return result.framesDecoded > 0 ? std::optional(result) : std::nullopt;
+    return canDecode ? std::optional(result) : std::nullopt;
 }
 
 const QSet<QString>& ClipTester::undecodableExtensions() {
