@@ -79,7 +79,7 @@ void Shell::makeWindow() {
 
 void Shell::makeTray() {
     tray = std::make_unique<TrayItem>();
-    connect(tray.get(), &TrayItem::opens, this, [this] { tray->display(trayContent(model)); });
+    connect(tray.get(), &TrayItem::contentNeeded, this, [this] { tray->display(trayContent(model)); });
     connect(tray.get(), &TrayItem::automationToggled, this, [this] { MenuActions::toggleAutomation(model); });
     connect(tray.get(), &TrayItem::windowRequested, this, &Shell::showWindow);
     connect(tray.get(), &TrayItem::quitRequested, this, &Shell::requestQuit);
@@ -89,7 +89,6 @@ void Shell::draw() {
     window->display(windowContent(model));
     window->select(model.selection());
     tray->displayState(model.controller.worstStatus());
-    if (tray->isOpen()) tray->display(trayContent(model));
     showMessage();
 }
 
