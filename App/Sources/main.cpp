@@ -35,6 +35,19 @@ void explainMissingDisplay(QtMsgType type, const QMessageLogContext&, const QStr
     _exit(1);
 }
 
+class Application : public QApplication {
+public:
+    using QApplication::QApplication;
+
+protected:
+    // The session ends. Qt would close each window first, and go on when one of them stays.
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::Quit) return QApplication::event(event);
+        exit();
+        return true;
+    }
+};
+
 // By which the browser comes back to the application.
 QUrl givenAddress() {
     for (const QString& argument : QCoreApplication::arguments())
@@ -57,7 +70,7 @@ int giveUp(const QString& reason) {
 int main(int argc, char** argv) {
     const QByteArray token = SecondStart::takeToken();  // Qt removes it
     const auto usual = qInstallMessageHandler(explainMissingDisplay);
-    QApplication app(argc, argv);
+    Application app(argc, argv);
     qInstallMessageHandler(usual);
     QApplication::setQuitOnLastWindowClosed(false);
     Look::apply();

@@ -65,8 +65,7 @@ void Shell::makeWindow() {
     window->select(model.selection());
     connect(window.get(), &MainWindow::selectionChanged, &model, &AppModel::select);
     connect(window.get(), &MainWindow::projectChosen, &model.projects, &ProjectActions::setActive);
-    connect(window.get(), &MainWindow::automationToggled, this,
-            [this] { MenuActions::toggleAutomation(model); });
+    connect(window.get(), &MainWindow::automationToggled, this, &Shell::toggleAutomation);
     connect(window.get(), &MainWindow::commanded, this, &Shell::obey);
     connect(window.get(), &MainWindow::foldersDropped, this, [this](const QStringList& folders) {
         for (const QString& folder : folders) model.controller.addManually(folder);
@@ -79,8 +78,8 @@ void Shell::makeWindow() {
 
 void Shell::makeTray() {
     tray = std::make_unique<TrayItem>();
-    connect(tray.get(), &TrayItem::opens, this, [this] { tray->display(trayContent(model)); });
-    connect(tray.get(), &TrayItem::automationToggled, this, [this] { MenuActions::toggleAutomation(model); });
+    connect(tray.get(), &TrayItem::contentNeeded, this, [this] { tray->display(trayContent(model)); });
+    connect(tray.get(), &TrayItem::automationToggled, this, &Shell::toggleAutomation);
     connect(tray.get(), &TrayItem::windowRequested, this, &Shell::showWindow);
     connect(tray.get(), &TrayItem::quitRequested, this, &Shell::requestQuit);
 }
@@ -89,12 +88,18 @@ void Shell::draw() {
     window->display(windowContent(model));
     window->select(model.selection());
     tray->displayState(model.controller.worstStatus());
-    if (tray->isOpen()) tray->display(trayContent(model));
     showMessage();
 }
 
 void Shell::showWindow() {
     bringToFront(*window);
+}
+
+void Shell::toggleAutomation() {
+    MenuActions::toggleAutomation(model);
+    if (!model.controller.blockedByDataLoss()) return;
+    model.select(SidebarItem::today);  // where somebody has to decide first
+    showWindow();
 }
 
 void Shell::showSettings() {
@@ -150,7 +155,7 @@ void Shell::obey(MenuCommand command) {
         case MenuCommand::openSettings:
             return showSettings();
         case MenuCommand::toggleAutomation:
-            return MenuActions::toggleAutomation(model);
+            return toggleAutomation();
         case MenuCommand::start:
             return MenuActions::startFirstWaiting(model);
         case MenuCommand::stopCountdowns:

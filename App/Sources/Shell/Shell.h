@@ -24,6 +24,7 @@ private:
     void makeTray();
     void draw();
     void showMessage();
+    void toggleAutomation();
     void obey(MenuCommand command);
     void chooseCard();
 

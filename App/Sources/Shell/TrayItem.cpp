@@ -33,6 +33,12 @@ TrayItem::TrayItem() {
     connect(&panel, &TrayPanel::automationToggled, this, &TrayItem::automationToggled);
     connect(&panel, &TrayPanel::windowRequested, this, &TrayItem::windowRequested);
     connect(&panel, &TrayPanel::quitRequested, this, &TrayItem::quitRequested);
+    // Copies go on all the time, and each tells only its own row in the window.
+    whileOpen.setInterval(std::chrono::milliseconds(500));
+    connect(&whileOpen, &QTimer::timeout, this, [this] {
+        if (!panel.isVisible()) return whileOpen.stop();
+        emit contentNeeded();
+    });
     displayState(TrafficLight::idle);
     icon.show();
 }
@@ -48,7 +54,8 @@ void TrayItem::displayState(TrafficLight worst) {
 // Beside the symbol where the desktop tells where that is, else at the pointer.
 void TrayItem::open() {
     if (panel.isVisible()) return panel.hide();
-    emit opens();
+    emit contentNeeded();
+    whileOpen.start();
     const QRect symbol = icon.geometry().isValid() ? icon.geometry() : QRect(QCursor::pos(), QSize(1, 1));
     const QScreen* screen = QGuiApplication::screenAt(symbol.center());
     const QRect free = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();

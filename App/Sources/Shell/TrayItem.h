@@ -2,6 +2,7 @@
 
 #include <QMenu>
 #include <QSystemTrayIcon>
+#include <QTimer>
 
 #include "Shell/TrayPanel.h"
 
@@ -14,10 +15,9 @@ public:
 
     void displayState(TrafficLight worst);
     void display(const TrayContent& content) { panel.display(content); }
-    bool isOpen() const { return panel.isVisible(); }  // else its content is not needed
 
 signals:
-    void opens();  // the panel needs its content now
+    void contentNeeded();  // by the panel: when it opens, and while it is open
     void automationToggled();
     void windowRequested();
     void quitRequested();
@@ -28,4 +28,5 @@ private:
     TrayPanel panel;
     QMenu menu;
     QSystemTrayIcon icon;
+    QTimer whileOpen;
 };

@@ -8,6 +8,7 @@
 //     type TEXT       into what has the focus
 //     key NAME        "Return"
 //     close           the window
+//     logout          the desktop ends all programs
 //     scan            the link in the code that a phone's camera sees
 //     opened          the file or address that was last opened in another program
 #include <QAbstractButton>
@@ -142,6 +143,10 @@ private:
         if (command == u"opened"_s) return opened.toStdString();
         QWidget* window = front();
         if (command == u"close"_s) return window && (window->close() || window->isMinimized());
+        if (command == u"logout"_s) {
+            QCoreApplication::quit();
+            return true;
+        }
         QWidget* focus = QApplication::focusWidget();
         if (!window) return false;
         if (!window->isActiveWindow()) {

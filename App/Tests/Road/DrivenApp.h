@@ -28,6 +28,7 @@ public:
     bool press(const QString& keys) { return does(u"key "_s + keys); }
     bool createProject(const QString& name);  // on the page of the projects, while there is none
     bool closeWindow() { return does(u"close"_s); }
+    bool logOut() { return does(u"logout"_s); }
     QString texts() { return ask(u"texts"_s); }
     QString scan() { return ask(u"scan"_s); }  // the code on the screen, with a phone
     QString openedFile() { return ask(u"opened"_s); }

@@ -87,6 +87,13 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     SEES("Safe to format");  // the cards of the day are still there
 }
 
+TEST(Road, EndsWithTheSession) {
+    DrivenApp app;
+    SEES("Create a project first.");
+    ASSERT_TRUE(app.logOut());
+    EXPECT_TRUE(app.hasEnded());
+}
+
 // The office checks a drive on which one byte has changed since the card was copied.
 TEST(Road, ADriveCheckNamesTheDamagedFile) {
     NEEDS_DISKS();
