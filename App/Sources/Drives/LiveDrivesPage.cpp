@@ -96,8 +96,20 @@ QList<VolumeInfo> LiveDrivesPage::offered(bool (*isOffered)(const VolumeInfo&, b
     return volumes;
 }
 
+// A card in a reader that nobody knows looks like a drive. The queue has looked at what lies on it.
+QList<VolumeInfo> LiveDrivesPage::targets() const {
+    QList<VolumeInfo> volumes = offered(DriveChoices::canTakeCopies);
+    for (const CardItemPtr& item : model.controller.items()) {
+        const CardState& card = item->state();
+        const bool isLeftOut = card.stage == PipelineStage::cancelled;
+        if (!isLeftOut && (!card.isFinished() || model.controller.isThere(item)))
+            volumes.removeIf([&](const VolumeInfo& drive) { return drive.mountPath == card.mountPath; });
+    }
+    return volumes;
+}
+
 ThirdCopyContent LiveDrivesPage::thirdCopy() const {
-    const QList<VolumeInfo> drives = offered(DriveChoices::canTakeCopies);
+    const QList<VolumeInfo> drives = targets();
     ThirdCopyContent content{.isWholeDay = choices.isWholeDay,
                              .drives = DriveChoices::of(drives, true),
                              .drive = choices.third,
@@ -119,7 +131,7 @@ ThirdCopyContent LiveDrivesPage::thirdCopy() const {
 }
 
 ArchiveContent LiveDrivesPage::archiveContent() const {
-    const QList<VolumeInfo> drives = offered(DriveChoices::canTakeCopies);
+    const QList<VolumeInfo> drives = targets();
     const bool isRunning = model.archive.isRunning();
     return {.isOnlyToday = choices.isOnlyToday,
             .drives = DriveChoices::of(drives, false),
@@ -146,7 +158,7 @@ void LiveDrivesPage::chooseFolder() {
 }
 
 void LiveDrivesPage::fillThird() {
-    const auto drive = DriveChoices::chosen(model.drives.volumes(), choices.third);
+    const auto drive = DriveChoices::chosen(targets(), choices.third);
     if (!drive) return;
     QList<CardRecord> cards;
     if (choices.isWholeDay)
@@ -162,7 +174,7 @@ void LiveDrivesPage::fillThird() {
 
 void LiveDrivesPage::startArchive() {
     const auto project = model.projects.active();
-    const auto drive = DriveChoices::chosen(model.drives.volumes(), choices.archive);
+    const auto drive = DriveChoices::chosen(targets(), choices.archive);
     if (!project || !drive) return;
     const QList<CardRecord> cards = choices.isOnlyToday ? model.records.records(CardRecords::today())
                                                         : model.context->history->cards(project->id);

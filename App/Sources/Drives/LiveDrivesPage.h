@@ -31,6 +31,7 @@ private:
     ThirdCopyContent thirdCopy() const;
     ArchiveContent archiveContent() const;
     QList<VolumeInfo> offered(bool (*isOffered)(const VolumeInfo&, bool)) const;
+    QList<VolumeInfo> targets() const;  // of further copies
 
     void checkTicked();
     void chooseFolder();

@@ -4,6 +4,7 @@
 
 #include "Kit/Eventually.h"
 #include "Kit/Profile.h"
+#include "Kit/TestFiles.h"
 
 namespace {
 
@@ -42,4 +43,25 @@ TEST_F(LiveDrivesPageTests, BeginsAnewButKeepsWhatEndedWhileItWasClosed) {
     EXPECT_FALSE(tick->isChecked());
     EXPECT_TRUE(shows(page, "news"));
     EXPECT_FALSE(shows(page, "seen"));
+}
+
+// Its reader says nothing of cards.
+TEST_F(LiveDrivesPageTests, OffersNoCardThatWaitsAsATarget) {
+    AppModel model;
+    const QString card = TestFolder::path() + "/A001";
+    TestFiles::write(card + "/DCIM/clip.mov", "film");
+    model.drives.showScreenshotDemo({{.mountPath = card, .name = "A001", .uuid = "A001"},
+                                     {.mountPath = "/media/A", .name = "ARCHIVE", .uuid = "A"}});
+    model.controller.addManually(card);
+    ASSERT_TRUE(happens([&] { return !model.controller.items().isEmpty(); }));
+    const CardItemPtr item = model.controller.items().first();
+    ASSERT_TRUE(happens([&] { return item->state().stage >= PipelineStage::waiting; }));
+    item->change([](CardState& state) { state.stage = PipelineStage::waiting; });  // for its project
+    LiveDrivesPage page(model);
+    page.show();
+    for (const Picker* picker : page.findChildren<Picker*>())
+        if (picker->isVisible()) {
+            ASSERT_EQ(picker->count(), 2);
+            EXPECT_EQ(picker->itemText(1), "ARCHIVE");
+        }
 }

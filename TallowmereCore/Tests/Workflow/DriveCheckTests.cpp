@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
+#include <QProcess>
 
 #include "Hashing/Hashing.h"
 #include "Kit/TestDrive.h"
@@ -127,6 +128,24 @@ TEST_F(DriveCheckTests, NothingIsProvedByWhatCouldNotBeRead) {
     EXPECT_FALSE(found.passed());
     EXPECT_FALSE(found.isComplete() && !found.hasDifferences());
     EXPECT_FALSE(isPassedNoted());
+}
+
+// A directory can be lost as a whole. Its lists are in the report folder as well.
+TEST_F(DriveCheckTests, MissesARollThatIsGoneButNoneThatWasMoved) {
+    plugIn();
+    backUp(u"A001"_s);
+    backUp(u"A002"_s);
+    const QString lists = drive->path(u"Z_Kopierbericht/Prüfsummen/A002"_s);
+    ASSERT_TRUE(QDir().mkpath(lists));
+    ASSERT_EQ(QProcess::execute(u"cp"_s, {u"-r"_s, drive->path(u"A002/ascmhl"_s), lists}), 0);
+    EXPECT_TRUE(check().passed());
+    ASSERT_TRUE(QDir().rename(drive->path(u"A002"_s), drive->path(u"Second day"_s)));
+    EXPECT_TRUE(check().passed());
+    ASSERT_TRUE(QDir(drive->path(u"Second day"_s)).removeRecursively());
+    const DriveCheck::Result found = check();
+    EXPECT_FALSE(found.passed());
+    EXPECT_EQ(texts(found),
+              QStringList{u"1 roll(s) are missing, only their checksum lists are left: A002"_s});
 }
 
 TEST_F(DriveCheckTests, EndsWhenItIsStoppedOrTheDriveIsEjectedOrGone) {

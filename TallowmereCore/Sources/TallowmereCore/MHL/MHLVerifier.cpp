@@ -6,6 +6,7 @@
 #include <QHash>
 #include <map>
 
+#include "Files/RawIO.h"
 #include "MHL/FolderRead.h"
 #include "MHL/MHLChain.h"
 #include "MHL/MHLIgnore.h"
@@ -148,6 +149,24 @@ QStringList withoutCovered(QStringList roots, const std::function<void()>& onLis
     return counted;
 }
 
+// Of the lists without a root: those that did not move elsewhere together with it.
+QStringList lostRoots(const QStringList& orphans, const QStringList& roots,
+                      const std::function<void()>& onFolder) {
+    QSet<QString> present;
+    for (const QString& root : orphans.isEmpty() ? QStringList() : roots) {
+        if (onFolder) onFolder();
+        for (const QString& list : MHLChain::looseLists(MHLLocation::folder(root))) present << list;
+    }
+    QStringList lost;
+    for (const QString& folder : orphans) {
+        const QStringList lists = MHLChain::looseLists(folder);
+        if (std::ranges::none_of(lists, [&](const QString& list) { return present.contains(list); }))
+            lost << MHLLocation::dataRoot(folder);
+    }
+    lost.sort();
+    return lost;
+}
+
 }  // namespace
 
 MHLVerifyResult MHLVerifier::verify(const QString& root, bool writeGeneration,
@@ -219,10 +238,14 @@ MHLVerifier::Roots MHLVerifier::mhlRoots(const QString& below, int maxDepth,
     const QString top = QDir::cleanPath(below);
     MHLRoots roots;
     Roots result;
+    QStringList orphans;
     const std::function<void(const QString&, int)> search = [&](const QString& folder, int depth) {
         if (onFolder) onFolder();
         const QString lists = folder + u"/ascmhl"_s;
-        if (MHLLocation::hasMHL(lists)) roots.add(lists);
+        if (MHLLocation::hasMHL(lists)) {
+            roots.add(lists);
+            if (!RawIO::stat(MHLLocation::dataRoot(lists))) orphans << lists;
+        }
         if (depth == maxDepth) return;
         const Subfolders inside(folder);
         if (inside.error != 0 && !Subfolders::isSystems(folder, top)) result.unlisted << folder;
@@ -230,5 +253,6 @@ MHLVerifier::Roots MHLVerifier::mhlRoots(const QString& below, int maxDepth,
     };
     search(top, 0);
     result.folders = withoutCovered(roots.found(), onFolder);
+    result.lost = lostRoots(orphans, roots.found(), onFolder);
     return result;
 }

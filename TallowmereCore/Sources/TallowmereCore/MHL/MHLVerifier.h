@@ -20,6 +20,7 @@ struct MHLVerifier {
     struct Roots {
         QStringList folders;   // sorted by path
         QStringList unlisted;  // where more may lie: folders that could not be listed to their end
+        QStringList lost;      // that are gone, while their lists are still in a report folder
     };
     // The folders with hash lists at or below a folder. One that lies in another is left out if the outer
     // lists name all its files. `onFolder` is called again and again: a sign of life, which may throw.

@@ -15,6 +15,7 @@
 namespace {
 
 constexpr int deepest = 10;
+constexpr qsizetype mostNames = 20;
 
 struct Search {
     MHLVerifier::Roots found;
@@ -66,11 +67,22 @@ private:
         if (isThere() != true) throw TMError::io(u"read "_s + top, ENODEV);
         for (const QString& folder : search->found.unlisted)
             note(text("Ordner nicht lesbar: %1", "Folder cannot be read: %1", folder));
-        if (search->found.folders.isEmpty() && search->found.unlisted.isEmpty())
+        if (!search->found.lost.isEmpty()) note(missing(search->found.lost));
+        if (search->found.folders.isEmpty() && result.problems.isEmpty())
             note(text("keine Prüfliste auf dieser Platte", "no checksum list on this drive"));
         progress.total = search->bytes;
         tell();
         return search->found.folders;
+    }
+
+    static LText missing(const QStringList& folders) {
+        QStringList names;
+        for (const QString& folder : folders.first(std::min(folders.size(), mostNames)))
+            names << Paths::name(folder);
+        if (folders.size() > mostNames) names << u"…"_s;
+        return text("%1 Rolle(n) fehlen, nur ihre Prüflisten sind noch da: %2",
+                    "%1 roll(s) are missing, only their checksum lists are left: %2", folders.size(),
+                    names.join(u", "_s));
     }
 
     void check(const QString& folder) {
