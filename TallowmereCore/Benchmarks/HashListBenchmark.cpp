@@ -8,7 +8,6 @@
 #include <ctime>
 #include <future>
 
-#include "Files/RawIO.h"
 #include "Hashing/Hashing.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
