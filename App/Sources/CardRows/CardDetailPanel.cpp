@@ -12,7 +12,7 @@ CardDetailPanel::CardDetailPanel()
     : facts(new QVBoxLayout),
       factList(facts, [this](const Fact& fact) { return makeFact(Fact::Id(fact.id)); }),
       issues(new QVBoxLayout),
-      issueList(issues, [](const Issue&) { return new WarningRow; }),
+      issueList(issues),
       options(new QWidget),
       lock(new Switch(ui(u"Karte sperren"_s, u"Lock card"_s))),
       lockWarning(new Label(DS::caption, DS::warn, Label::Fit::wrapped)),

@@ -74,7 +74,7 @@ std::optional<CopyBarsContent> copyBars(const CardState& card, const QList<Volum
 CopyBars::CopyBars()
     : whole(new CombinedProgressBar),
       drives(new QVBoxLayout),
-      driveList(drives, [](const TrackBarContent&) { return new TrackBar; }),
+      driveList(drives),
       slowDrives(new NoticeLine),
       secondRead(new TrackBar),
       file(new Label(DS::dataSmall, DS::textTertiary, Label::Fit::shortened)) {

@@ -26,7 +26,7 @@ DoneRow::DoneRow()
       removalSpinner(new Spinner),
       remove(new Button(ui(u"Abgebrochene Kopie entfernen …"_s, u"Remove interrupted copy …"_s))),
       missingCopies(new QVBoxLayout),
-      missingCopyList(missingCopies, [](const Notice&) { return new NoticeLine; }),
+      missingCopyList(missingCopies),
       details(new QWidget),
       copies(new QVBoxLayout),
       copyList(copies, [this](const DoneRowContent::Copy& copy) { return makeCopy(copy.id); }),

@@ -50,7 +50,7 @@ Button* filled(const QString& text) {
 }
 
 ListBox<NoticeLine, Notice>* noticeList() {
-    return new ListBox<NoticeLine, Notice>(lines(4), [](const Notice&) { return new NoticeLine; });
+    return new ListBox<NoticeLine, Notice>(lines(4));
 }
 
 }  // namespace
@@ -107,8 +107,7 @@ QWidget* DayClosePage::makeResult() {
     auto* column = columnIn(result, 8);
     column->addWidget(headline = new NoticeLine);
     column->addWidget(explanation = wrapped(DS::caption, DS::textTertiary));
-    column->addWidget(
-        issues = new ListBox<WarningRow, Issue>(lines(8), [](const Issue&) { return new WarningRow; }));
+    column->addWidget(issues = new ListBox<WarningRow, Issue>(lines(8)));
     sound = new QWidget;
     auto* inSound = columnIn(sound, 4);
     inSound->setContentsMargins(0, 16, 0, 0);

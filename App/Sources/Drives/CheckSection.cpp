@@ -114,8 +114,7 @@ CheckSection::CheckSection()
       reading(new Label(DS::caption, DS::textSecondary, Label::Fit::shortened)),
       error(new Label(DS::body, DS::error, Label::Fit::wrapped)),
       summary(new SafeBanner),
-      findings(new ListBox<CheckFinding, CheckFindingContent>(
-          lines(12), [](const CheckFindingContent&) { return new CheckFinding; })),
+      findings(new ListBox<CheckFinding, CheckFindingContent>(lines(12))),
       passed(new PassedFolders) {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);

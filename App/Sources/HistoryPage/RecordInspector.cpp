@@ -94,7 +94,7 @@ RecordInspector::RecordInspector()
       unlockResult(new NoticeLine),
       notes(new ClipNotesEditor(false, Button::Kind::prominent)),
       copies(new QVBoxLayout),
-      copyList(copies, [](const auto&) { return new CopyEntry; }),
+      copyList(copies),
       issuesTitle(new SectionLabel(ui(u"Hinweise und Fehler"_s, u"Notices and errors"_s))),
       issues(new QVBoxLayout),
       issueList(issues,

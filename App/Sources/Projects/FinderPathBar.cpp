@@ -41,7 +41,7 @@ FinderPathBar::FinderPathBar()
     : title(new Label(DS::caption, DS::textTertiary)),
       drive(new Label(plain, DS::textPrimary, Label::Fit::shortened)),
       path(new FlowLayout(gap, gap)),
-      folders(path, [](const PathFolderContent&) { return new PathFolder; }) {
+      folders(path) {
     auto* card = new Card({.fill = DS::bgInset, .line = DS::bgInset, .radius = 4});
     auto* inside = new QVBoxLayout(card);
     inside->setContentsMargins(8, 5, 8, 5);

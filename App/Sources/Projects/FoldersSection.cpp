@@ -161,8 +161,7 @@ QWidget* FoldersSection::makePreview() {
     auto* column = makeColumn(widget, 8);
     column->addWidget(new SectionLabel(
         ui(u"Vorschau, so sieht es im Finder aus"_s, u"Preview, as it looks in the Finder"_s)));
-    preview = new ListBox<FinderPathBar, PreviewRow>(makeColumn(nullptr, 8),
-                                                     [](const PreviewRow&) { return new FinderPathBar; });
+    preview = new ListBox<FinderPathBar, PreviewRow>(makeColumn(nullptr, 8));
     column->addWidget(preview);
     return widget;
 }

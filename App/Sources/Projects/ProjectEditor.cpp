@@ -21,7 +21,7 @@ ProjectEditor::ProjectEditor()
     : page(new ScrollPage),
       bar(new Card({.fill = DS::bgWindow, .line = DS::bgWindow, .radius = 0})),
       problems(new NoticeLine),
-      notices(new ListBox<NoticeLine, Notice>(new QVBoxLayout, [](const Notice&) { return new NoticeLine; })),
+      notices(new ListBox<NoticeLine, Notice>(new QVBoxLayout)),
       unsaved(new Label(DS::bodyStrong)),
       save(new Button(ui(u"Sichern"_s, u"Save"_s), Button::Kind::prominent, Symbol::none,
                       ui(u"Änderungen sichern (Strg+S)"_s, u"Save changes (Ctrl+S)"_s))) {

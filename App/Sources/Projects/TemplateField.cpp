@@ -9,8 +9,7 @@
 TemplateField::TemplateField(const QString& title, bool requireRoll)
     : requireRoll(requireRoll),
       field(new TextField),
-      problems(
-          new ListBox<NoticeLine, Notice>(new QVBoxLayout, [](const Notice&) { return new NoticeLine; })) {
+      problems(new ListBox<NoticeLine, Notice>(new QVBoxLayout)) {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(4);

@@ -12,8 +12,7 @@ SettingsView::SettingsView(const QList<SettingsTab>& tabs)
     : table(tabs),
       buttons(new QButtonGroup(this)),
       stack(new QStackedWidget),
-      problems(
-          new ListBox<NoticeLine, Notice>(new QVBoxLayout, [](const Notice&) { return new NoticeLine; })) {
+      problems(new ListBox<NoticeLine, Notice>(new QVBoxLayout)) {
     setObjectName(u"settings"_s);
     setWindowTitle(ui(u"Einstellungen"_s, u"Settings"_s));
     setMinimumSize(660, 560);

@@ -54,8 +54,8 @@ TrayPanel::TrayPanel()
       heading(new SectionLabel(ui(u"Heute"_s, u"Today"_s))),
       runningRows(new QVBoxLayout),
       todayRows(new QVBoxLayout),
-      running(runningRows, [](const TrayCard&) { return new TrayRow; }),
-      today(todayRows, [](const TrayCard&) { return new TrayRow; }) {
+      running(runningRows),
+      today(todayRows) {
     setWindowTitle(u"Vasterline"_s);
     setAttribute(Qt::WA_TranslucentBackground);  // for its round corners
     setFixedWidth(360);

@@ -82,8 +82,7 @@ DayPlanBox::DayPlanBox()
           Button::Kind::plain, Symbol::plan)),
       plan(new QWidget),
       count(new Label(DS::data)),
-      devices(new ListBox<PlannedDevice, DayPlanContent::Device>(
-          new FlowLayout(12, 8), [](const auto&) { return new PlannedDevice; })),
+      devices(new ListBox<PlannedDevice, DayPlanContent::Device>(new FlowLayout(12, 8))),
       unexpected(new Label(DS::caption, DS::warn, Label::Fit::wrapped)) {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);

@@ -19,7 +19,7 @@ ColumnLayout* columns(int rowGap) {
 }
 
 ListBox<NoticeLine, Notice>* noticeList() {
-    return new ListBox<NoticeLine, Notice>(lines(8), [](const Notice&) { return new NoticeLine; });
+    return new ListBox<NoticeLine, Notice>(lines(8));
 }
 
 QString startAllHelp(qint64 atOnce) {
