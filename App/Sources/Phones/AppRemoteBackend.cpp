@@ -4,6 +4,7 @@
 
 #include "Phones/PhoneCommands.h"
 #include "Support/MachineName.h"
+#include "Support/MainThread.h"
 #include "Support/Program.h"
 #include "Support/TimedCall.h"
 

@@ -5,7 +5,6 @@
 
 #include "Phones/PhoneClips.h"
 #include "Phones/PhoneState.h"
-#include "Support/MainThread.h"
 #include "TallowmereRemote/RemoteBackend.h"
 #include "TallowmereRemote/RemoteRevision.h"
 
