@@ -1,6 +1,7 @@
 #include "CardRows/CopyBars.h"
 
 #include "Components/CombinedProgressBar.h"
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
 
@@ -78,9 +79,7 @@ CopyBars::CopyBars()
       slowDrives(new NoticeLine),
       secondRead(new TrackBar),
       file(new Label(DS::dataSmall, DS::textTertiary, Label::Fit::shortened)) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(8);
+    auto* column = columnIn(this, 8);
     column->addWidget(whole);
     drives->setSpacing(8);
     column->addLayout(drives);

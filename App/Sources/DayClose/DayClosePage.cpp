@@ -2,6 +2,7 @@
 
 #include "Components/SafeBanner.h"
 #include "Components/StepHeader.h"
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
 #include "Design/Spinner.h"
@@ -12,25 +13,10 @@ namespace {
 
 constexpr int readable = 700;  // wider lines are hard to read
 
-QVBoxLayout* columnIn(QWidget* widget, int gap) {
-    auto* column = new QVBoxLayout(widget);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(gap);
-    return column;
-}
-
-QVBoxLayout* lines(int gap) {
-    auto* column = new QVBoxLayout;
-    column->setSpacing(gap);
-    return column;
-}
-
 // Things side by side, with room behind them.
 QWidget* row(const QList<QWidget*>& widgets) {
     auto* widget = new QWidget;
-    auto* row = new QHBoxLayout(widget);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = rowIn(widget, 8);
     for (QWidget* one : widgets) row->addWidget(one);
     row->addStretch();
     return widget;

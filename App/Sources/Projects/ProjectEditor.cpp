@@ -2,6 +2,7 @@
 
 #include <QShortcut>
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Card.h"
 #include "Design/Fmt.h"
@@ -40,9 +41,7 @@ ProjectEditor::ProjectEditor()
     }
     page->widget()->setMaximumWidth(widest);
 
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
+    auto* column = columnIn(this, 0);
     column->addWidget(page, 1);
     column->addWidget(new Hairline(Qt::Horizontal));
     column->addWidget(bar);

@@ -2,6 +2,7 @@
 
 #include "Components/SectionLabel.h"
 #include "Design/BaselineRow.h"
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/FlowLayout.h"
 #include "Design/Fmt.h"
@@ -89,9 +90,7 @@ DayPlanBox::DayPlanBox()
     column->addWidget(create);
     column->addWidget(plan);
 
-    auto* inPlan = new QVBoxLayout(plan);
-    inPlan->setContentsMargins(0, 0, 0, 0);
-    inPlan->setSpacing(8);
+    auto* inPlan = columnIn(plan, 8);
     auto* title = new BaselineRow(8);
     title->addWidget(new SectionLabel(ui(u"Tagesplan"_s, u"Day plan"_s)));
     title->addWidget(count);
