@@ -2,7 +2,7 @@
 // Makes 400,000 small files in the folder for temporary files. Checking drives needs root.
 
 #include <QCoreApplication>
-#include <QDir>
+#include <QFileInfo>
 #include <chrono>
 #include <cstdio>
 #include <ctime>

@@ -1,7 +1,5 @@
 #include "ClipNotes/ClipNotesEditor.h"
 
-#include <QVBoxLayout>
-
 #include "Components/Disclosure.h"
 #include "Design/Boxes.h"
 #include "Design/Fmt.h"

@@ -1,7 +1,5 @@
 #include "DeviceTest/DeviceTestRow.h"
 
-#include <QBoxLayout>
-
 #include "Components/ProgressTrack.h"
 #include "Design/Boxes.h"
 #include "Design/Button.h"

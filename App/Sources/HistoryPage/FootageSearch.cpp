@@ -1,7 +1,6 @@
 #include "HistoryPage/FootageSearch.h"
 
 #include <QCheckBox>
-#include <QVBoxLayout>
 
 #include "Design/Boxes.h"
 #include "Design/Button.h"

@@ -2,7 +2,6 @@
 
 #include <QSplitter>
 #include <QStackedWidget>
-#include <QVBoxLayout>
 
 #include "Design/Boxes.h"
 #include "Design/Fmt.h"

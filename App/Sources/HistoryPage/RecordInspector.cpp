@@ -3,7 +3,6 @@
 #include <QPainter>
 #include <QScrollArea>
 #include <QScrollBar>
-#include <QVBoxLayout>
 
 #include "ClipNotes/ClipNotesEditor.h"
 #include "Components/SectionLabel.h"

@@ -2,7 +2,6 @@
 
 #include <QGraphicsDropShadowEffect>
 #include <QPainter>
-#include <QVBoxLayout>
 
 #include "Design/Boxes.h"
 #include "Design/Button.h"

@@ -1,7 +1,5 @@
 #include "Media/PlayerSheet.h"
 
-#include <QHBoxLayout>
-
 #include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"

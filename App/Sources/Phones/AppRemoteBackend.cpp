@@ -1,6 +1,7 @@
 #include "Phones/AppRemoteBackend.h"
 
 #include <QFile>
+#include <future>
 
 #include "Phones/PhoneCommands.h"
 #include "Support/MachineName.h"

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QPointer>
-#include <future>
 
 #include "Phones/PhoneClips.h"
 #include "Phones/PhoneState.h"

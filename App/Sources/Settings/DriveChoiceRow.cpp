@@ -1,7 +1,5 @@
 #include "Settings/DriveChoiceRow.h"
 
-#include <QBoxLayout>
-
 #include "Design/Boxes.h"
 #include "Design/Label.h"
 #include "Design/Switch.h"

@@ -1,7 +1,5 @@
 #include "Settings/Promise.h"
 
-#include <QBoxLayout>
-
 #include "Design/Boxes.h"
 #include "Design/Label.h"
 #include "Design/SymbolView.h"
