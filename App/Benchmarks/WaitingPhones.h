@@ -6,7 +6,6 @@
 #include "Kit/Phone.h"
 #include "Model/AppModel.h"
 #include "Phones/PhoneState.h"
-#include "Support/JSON.h"
 
 // Phones in the Wi-Fi that all wait for the next change, as the page makes them.
 class WaitingPhones {
@@ -23,14 +22,7 @@ public:
         for (int phone = 0; phone < count; ++phone)
             threads.emplace_back(
                 [this, port = quint16(link.port()), token = QUrlQuery(link).queryItemValue(u"k"_s)] {
-                    Phone phone(port, token);
-                    quint64 revision = 0;
-                    while (!isOver) {
-                        const auto answer = phone.get(u"/api/state?since=%1"_s.arg(revision));
-                        if (answer.status != 200) return;
-                        revision = parseJSON(answer.body).value("revision", quint64(0));
-                        ++answers;
-                    }
+                    Phone(port, token).follow(isOver, answers);
                 });
     }
 

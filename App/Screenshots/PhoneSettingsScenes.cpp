@@ -1,5 +1,4 @@
 // The phone tab of the settings, in each state.
-#include <QVBoxLayout>
 
 #include "Phones/RemoteSettingsView.h"
 #include "Scene.h"

@@ -1,5 +1,4 @@
 // The player with picture, with sound alone, and with a clip that can't be played here.
-#include "Design/Paint.h"
 #include "Media/PlayerScreen.h"
 #include "Media/PlayerSheet.h"
 #include "Scene.h"

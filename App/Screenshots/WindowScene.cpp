@@ -1,5 +1,4 @@
 // The main window around an empty page.
-#include "Design/Fmt.h"
 #include "Scene.h"
 #include "Window/MainWindow.h"
 

@@ -5,7 +5,6 @@
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestClips.h"
 #include "Metadata/ClipMetadataReader.h"
-#include "Metadata/MediaHelper.h"
 
 // How long the facts of a card of 500 clips take, with the search for timecode in the sound, on eight
 // threads. The processor time tells more on a busy machine.

@@ -8,22 +8,18 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
-#include <QCoreApplication>
 #include <QDir>
 #include <QDirIterator>
-#include <QElapsedTimer>
 #include <QFile>
-#include <cstdio>
 #include <future>
 
+#include "DiskBenchmark.h"
 #include "Engine/CopyEngine.h"
 #include "Engine/JobStore.h"
 #include "Files/RawIO.h"
 #include "Hashing/StreamingHasher.h"
 #include "Kit/Command.h"
-#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
-#include "Kit/TestFolder.h"
 #include "Phones.h"
 #include "Scan/FileScanner.h"
 #include "Viewer.h"
@@ -47,13 +43,6 @@ constexpr Case cases[] = {
     {"phones", 1, false, 8, 256 << 20, 200'000'000, Case::phones},  // they follow, and one plays a clip
     {"viewer", 1, false, 8, 256 << 20, 200'000'000, Case::viewer},  // a clip plays, and thumbnails load
 };
-
-double secondsFor(const std::function<void()>& work) {
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    return double(timer.elapsed()) / 1000;
-}
 
 class Bench {
 public:
@@ -246,16 +235,12 @@ private:
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QCoreApplication application(argc, argv);
-    if (const auto missing = TestDrive::missing()) {
-        std::printf("%s\n", qPrintable(*missing));
-        return 1;
-    }
-    qputenv("XDG_DATA_HOME", (TestFolder::path() + "/data").toUtf8());
-    for (const Case& test : cases)
-        if (argc < 2 || QLatin1String(argv[1]) == QLatin1String(test.name)) Bench(test).run();
-    struct rusage usage;
-    getrusage(RUSAGE_SELF, &usage);
-    std::printf("most memory used: %ld MB\n", usage.ru_maxrss / 1024);
-    TestFolder::remove();
+    return runOnDisks(argc, argv, [&] {
+        qputenv("XDG_DATA_HOME", (TestFolder::path() + "/data").toUtf8());
+        for (const Case& test : cases)
+            if (argc < 2 || QLatin1String(argv[1]) == QLatin1String(test.name)) Bench(test).run();
+        struct rusage usage;
+        getrusage(RUSAGE_SELF, &usage);
+        std::printf("most memory used: %ld MB\n", usage.ru_maxrss / 1024);
+    });
 }

@@ -2,13 +2,12 @@
 // Makes 400,000 small files in the folder for temporary files. Checking drives needs root.
 
 #include <QCoreApplication>
-#include <QDir>
+#include <QFileInfo>
 #include <chrono>
 #include <cstdio>
 #include <ctime>
 #include <future>
 
-#include "Files/RawIO.h"
 #include "Hashing/Hashing.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"

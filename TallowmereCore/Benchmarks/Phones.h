@@ -14,7 +14,9 @@ public:
                  {.port = 0, .serviceName = {}}) {
         server.start();
         port = server.status().port;
-        for (int i = 0; i < count; ++i) threads.emplace_back([this] { follow(); });
+        for (int i = 0; i < count; ++i)
+            threads.emplace_back(
+                [this] { Phone(port, token).follow(isOver, answers, std::chrono::milliseconds(250)); });
         if (isBusy) threads.emplace_back([this] { copy(); });
     }
     ~Phones() {
@@ -41,17 +43,6 @@ public:
     std::atomic<int> answers = 0;
 
 private:
-    void follow() {
-        Phone phone(port, token);
-        quint64 revision = 0;
-        while (!isOver) {
-            const auto answer = phone.get(u"/api/state?since=%1"_s.arg(revision));
-            if (answer.status != 200) return;
-            revision = parseJSON(answer.body).value("revision", quint64(0));
-            ++answers;
-            std::this_thread::sleep_for(std::chrono::milliseconds(250));
-        }
-    }
     void copy() {
         while (!isOver) {
             if (day->snapshot().light != RemoteLight::blue)

@@ -7,17 +7,14 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <QElapsedTimer>
 #include <QFile>
 #include <QtEndian>
-#include <cstdio>
 #include <filesystem>
 
+#include "DiskBenchmark.h"
 #include "Kit/CameraFiles.h"
 #include "Kit/Command.h"
-#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
-#include "Kit/TestFolder.h"
 #include "Planning/CardPlanner.h"
 #include "Scan/FileScanner.h"
 #include "Volumes/SystemVolumeProvider.h"
@@ -80,8 +77,8 @@ public:
     void run() {
         double own = 1e9, other = 1e9;
         for (int round = 0; round < rounds; ++round) {
-            other = std::min(other, secondsFor([&] { bare(); }));
-            own = std::min(own, secondsFor([&] {
+            other = std::min(other, secondsWithoutCache([&] { bare(); }));
+            own = std::min(own, secondsWithoutCache([&] {
                                const CardPlan plan = this->plan();
                                if (!plan.resumed || plan.resumed->matchedFiles != copied)
                                    throw std::runtime_error("It did not find the interrupted copy");
@@ -98,7 +95,7 @@ private:
                                        project, history, {first.path(), second.path()});
     }
 
-    double secondsFor(const std::function<void()>& work) {
+    double secondsWithoutCache(const std::function<void()>& work) {
         for (TestDrive* drive : {&card, &first, &second}) {
             drive->eject();
             drive->connect();
@@ -107,10 +104,7 @@ private:
         QFile caches("/proc/sys/vm/drop_caches");
         if (!caches.open(QIODevice::WriteOnly) || caches.write("3") != 1)
             throw std::runtime_error("Can't empty the cache");
-        QElapsedTimer timer;
-        timer.start();
-        work();
-        return double(timer.elapsed()) / 1000;
+        return secondsFor(work);
     }
 
     void bare() const {
@@ -157,7 +151,8 @@ private:
 
 }  // namespace
 
-int main() {
-    for (const char* fileSystem : {"ext4", "exfat"}) Bench(fileSystem).run();
-    TestFolder::remove();
+int main(int argc, char** argv) {
+    return runOnDisks(argc, argv, [] {
+        for (const char* fileSystem : {"ext4", "exfat"}) Bench(fileSystem).run();
+    });
 }

@@ -1,33 +1,21 @@
 // Compares a proxy with what ffmpeg makes with the same settings, and a copy to two drives of 200 MB/s with
 // the same copy while proxies are made beside it. It needs root, for the disks, and a machine without other
 // work.
-#include <QCoreApplication>
-#include <QElapsedTimer>
 #include <QFileInfo>
-#include <cstdio>
 
+#include "DiskBenchmark.h"
 #include "Engine/CopyEngine.h"
 #include "Kit/Command.h"
 #include "Kit/ProcessorTime.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestClips.h"
-#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
-#include "Kit/TestFolder.h"
-#include "Metadata/MediaHelper.h"
 #include "Proxies/ProxyMaker.h"
 #include "Scan/FileScanner.h"
 
 namespace {
 
 constexpr qint64 driveSpeed = 200'000'000;
-
-double secondsFor(const std::function<void()>& work) {
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    return double(timer.elapsed()) / 1000;
-}
 
 void compare(const char* what, double own, double other) {
     std::printf("%-28s %6.1f s, else %6.1f s: ratio %.2f, at most 1.10: %s\n", what, own, other, own / other,

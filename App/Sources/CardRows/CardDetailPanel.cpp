@@ -1,6 +1,7 @@
 #include "CardRows/CardDetailPanel.h"
 
 #include "CardRows/CardFactRow.h"
+#include "Design/Boxes.h"
 #include "Design/FlowLayout.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -12,14 +13,12 @@ CardDetailPanel::CardDetailPanel()
     : facts(new QVBoxLayout),
       factList(facts, [this](const Fact& fact) { return makeFact(Fact::Id(fact.id)); }),
       issues(new QVBoxLayout),
-      issueList(issues, [](const Issue&) { return new WarningRow; }),
+      issueList(issues),
       options(new QWidget),
       lock(new Switch(ui(u"Karte sperren"_s, u"Lock card"_s))),
       lockWarning(new Label(DS::caption, DS::warn, Label::Fit::wrapped)),
       eject(new Switch(ui(u"Auswerfen, wenn sicher"_s, u"Eject when safe"_s))) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(12);
+    auto* column = columnIn(this, 12);
     facts->setSpacing(8);
     column->addLayout(facts);
     issues->setSpacing(4);

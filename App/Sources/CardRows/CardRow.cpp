@@ -11,7 +11,7 @@ CardRow::CardRow()
     : header(new CardHeader),
       progress(new CopyBars),
       notices(new QVBoxLayout),
-      noticeList(notices, [](const Notice&) { return new NoticeLine; }),
+      noticeList(notices),
       existingCopies(new ExistingCopiesWarning),
       existingFolder(new ExistingFolderChoiceView),
       countdown(new QWidget),

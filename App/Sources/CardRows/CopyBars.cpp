@@ -1,6 +1,7 @@
 #include "CardRows/CopyBars.h"
 
 #include "Components/CombinedProgressBar.h"
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
 
@@ -74,13 +75,11 @@ std::optional<CopyBarsContent> copyBars(const CardState& card, const QList<Volum
 CopyBars::CopyBars()
     : whole(new CombinedProgressBar),
       drives(new QVBoxLayout),
-      driveList(drives, [](const TrackBarContent&) { return new TrackBar; }),
+      driveList(drives),
       slowDrives(new NoticeLine),
       secondRead(new TrackBar),
       file(new Label(DS::dataSmall, DS::textTertiary, Label::Fit::shortened)) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(8);
+    auto* column = columnIn(this, 8);
     column->addWidget(whole);
     drives->setSpacing(8);
     column->addLayout(drives);

@@ -2,6 +2,7 @@
 
 #include "CardRows/CopyLine.h"
 #include "Components/StatusBadge.h"
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -26,7 +27,7 @@ DoneRow::DoneRow()
       removalSpinner(new Spinner),
       remove(new Button(ui(u"Abgebrochene Kopie entfernen …"_s, u"Remove interrupted copy …"_s))),
       missingCopies(new QVBoxLayout),
-      missingCopyList(missingCopies, [](const Notice&) { return new NoticeLine; }),
+      missingCopyList(missingCopies),
       details(new QWidget),
       copies(new QVBoxLayout),
       copyList(copies, [this](const DoneRowContent::Copy& copy) { return makeCopy(copy.id); }),
@@ -48,18 +49,14 @@ DoneRow::DoneRow()
     missingCopies->setSpacing(4);
     column->addLayout(missingCopies);
 
-    auto* inDetails = new QVBoxLayout(details);
-    inDetails->setContentsMargins(0, 0, 0, 0);
-    inDetails->setSpacing(8);
+    auto* inDetails = columnIn(details, 8);
     copies->setSpacing(4);
     inDetails->addLayout(copies);
     inDetails->addWidget(noCopy);
     inDetails->addWidget(secondRead);
     column->addWidget(details);
 
-    auto* inAttention = new QVBoxLayout(attention);
-    inAttention->setContentsMargins(0, 0, 0, 0);
-    inAttention->setSpacing(8);
+    auto* inAttention = columnIn(attention, 8);
     inAttention->addWidget(reason);
     inAttention->addLayout(issues);
     inAttention->addWidget(moreIssues);
@@ -85,9 +82,7 @@ QLayout* DoneRow::makeHeader() {
 }
 
 QWidget* DoneRow::makeResume() {
-    auto* row = new QHBoxLayout(resume);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(12);
+    auto* row = rowIn(resume, 12);
     row->addWidget(resumeMessage, 1);
     row->addStretch();
     auto* button = new Button(
@@ -100,9 +95,7 @@ QWidget* DoneRow::makeResume() {
 }
 
 QWidget* DoneRow::makeRemoval() {
-    auto* row = new QHBoxLayout(removal);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(12);
+    auto* row = rowIn(removal, 12);
     row->addWidget(removalResult, 1);
     row->addStretch();
     row->addWidget(removalSpinner);

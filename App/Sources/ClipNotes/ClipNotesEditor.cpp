@@ -1,8 +1,7 @@
 #include "ClipNotes/ClipNotesEditor.h"
 
-#include <QVBoxLayout>
-
 #include "Components/Disclosure.h"
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 
 ClipNotesEditor::ClipNotesEditor(bool startsOpen, Button::Kind kind)
@@ -13,14 +12,10 @@ ClipNotesEditor::ClipNotesEditor(bool startsOpen, Button::Kind kind)
       content(new QWidget),
       rows(new QVBoxLayout),
       rowList(rows, [this] { return makeRow(); }) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(4);
+    auto* column = columnIn(this, 4);
     column->addWidget(heading);
     column->addWidget(content);
-    auto* inContent = new QVBoxLayout(content);
-    inContent->setContentsMargins(0, 0, 0, 0);
-    inContent->setSpacing(8);
+    auto* inContent = columnIn(content, 8);
     rows->setSpacing(4);
     inContent->addLayout(rows);
     inContent->addWidget(saveButton, 0, Qt::AlignRight);

@@ -2,6 +2,7 @@
 
 #include "Components/HalvesBar.h"
 #include "Design/BaselineRow.h"
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
 
@@ -11,9 +12,7 @@ CombinedProgressBar::CombinedProgressBar()
       percent(new Label(DS::dataLarge)),
       backup(new HalvesBar(HalvesBar::Kind::backup)),
       clips(new HalvesBar(HalvesBar::Kind::clips)) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(4);
+    auto* column = columnIn(this, 4);
     auto* texts = new BaselineRow(10);
     texts->addWidget(phase);
     texts->addStretch();

@@ -1,11 +1,10 @@
 #include "Components/FormSection.h"
 
 #include "Components/SectionLabel.h"
+#include "Design/Boxes.h"
 
 FormSection::FormSection(const QString& title) : rows(nullptr) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(6);
+    auto* column = columnIn(this, 6);
     if (!title.isEmpty()) column->addWidget(new SectionLabel(title));
     auto* card = new Card({.radius = 10});
     rows = new QVBoxLayout(card);
@@ -38,9 +37,7 @@ QWidget* FormSection::addButton(QWidget* button) {
 
 QWidget* FormSection::addRow(QLayout* row) {
     auto* widget = new QWidget;
-    auto* column = new QVBoxLayout(widget);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(2);
+    auto* column = columnIn(widget, 2);
     column->addLayout(row);
     addWidget(widget);
     last = column;

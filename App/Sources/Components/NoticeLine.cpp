@@ -1,5 +1,6 @@
 #include "Components/NoticeLine.h"
 
+#include "Design/Boxes.h"
 #include "Design/Label.h"
 #include "Design/Spinner.h"
 #include "Design/SymbolView.h"
@@ -8,9 +9,7 @@ NoticeLine::NoticeLine()
     : symbol(new SymbolView(14)),
       spinner(new Spinner),
       text(new Label(DS::caption, DS::textSecondary, Label::Fit::wrapped)) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = rowIn(this, 8);
     row->addWidget(symbol, 0, Qt::AlignTop);
     row->addWidget(spinner, 0, Qt::AlignTop);
     row->addWidget(text, 1);

@@ -1,5 +1,6 @@
 #include "Components/Picker.h"
 
+#include "Design/Boxes.h"
 #include "Design/Label.h"
 
 Picker::Picker(const QString& name, int width) {
@@ -14,9 +15,7 @@ Picker::Picker(const QString& name, int width) {
 
 QWidget* Picker::withName() {
     auto* both = new QWidget;
-    auto* row = new QHBoxLayout(both);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = rowIn(both, 8);
     row->addWidget(new Label(accessibleName()));
     row->addWidget(this);
     return both;

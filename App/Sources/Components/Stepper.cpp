@@ -1,5 +1,6 @@
 #include "Components/Stepper.h"
 
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 
 Stepper::Stepper(int least, int most)
@@ -8,9 +9,7 @@ Stepper::Stepper(int least, int most)
       value(least),
       less(makeButton(ui(u"Weniger"_s, u"Less"_s), Symbol::minus, -1)),
       more(makeButton(ui(u"Mehr"_s, u"More"_s), Symbol::plus, 1)) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(4);
+    auto* row = rowIn(this, 4);
     row->addWidget(less);
     row->addWidget(more);
 }

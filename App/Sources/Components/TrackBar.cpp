@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Components/ProgressTrack.h"
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Help.h"
 #include "Design/Label.h"
@@ -46,14 +47,10 @@ TrackBar::TrackBar()
       name(new Label(DS::caption, DS::textPrimary, Label::Fit::shortened)),
       track(new ProgressTrack(8)),
       status(new Label(DS::data)) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(12);
+    auto* row = rowIn(this, 12);
     auto* drive = new QWidget;
     drive->setFixedWidth(130);
-    auto* driveRow = new QHBoxLayout(drive);
-    driveRow->setContentsMargins(0, 0, 0, 0);
-    driveRow->setSpacing(4);
+    auto* driveRow = rowIn(drive, 4);
     driveRow->addWidget(symbol);
     driveRow->addWidget(name, 1);
     row->addWidget(drive);

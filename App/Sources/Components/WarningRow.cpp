@@ -1,5 +1,6 @@
 #include "Components/WarningRow.h"
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -13,9 +14,7 @@ WarningRow::WarningRow()
       path(new Label(DS::dataSmall, DS::textTertiary, Label::Fit::wrapped)),
       acknowledgement(new Label(DS::caption, DS::textTertiary, Label::Fit::wrapped)),
       button(new Button) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = rowIn(this, 8);
     row->addLayout(signs);
     signs->addWidget(symbol);
     signs->addStretch();

@@ -2,6 +2,7 @@
 
 #include "Components/SafeBanner.h"
 #include "Components/StepHeader.h"
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
 #include "Design/Spinner.h"
@@ -12,25 +13,10 @@ namespace {
 
 constexpr int readable = 700;  // wider lines are hard to read
 
-QVBoxLayout* columnIn(QWidget* widget, int gap) {
-    auto* column = new QVBoxLayout(widget);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(gap);
-    return column;
-}
-
-QVBoxLayout* lines(int gap) {
-    auto* column = new QVBoxLayout;
-    column->setSpacing(gap);
-    return column;
-}
-
 // Things side by side, with room behind them.
 QWidget* row(const QList<QWidget*>& widgets) {
     auto* widget = new QWidget;
-    auto* row = new QHBoxLayout(widget);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = rowIn(widget, 8);
     for (QWidget* one : widgets) row->addWidget(one);
     row->addStretch();
     return widget;
@@ -50,7 +36,7 @@ Button* filled(const QString& text) {
 }
 
 ListBox<NoticeLine, Notice>* noticeList() {
-    return new ListBox<NoticeLine, Notice>(lines(4), [](const Notice&) { return new NoticeLine; });
+    return new ListBox<NoticeLine, Notice>(lines(4));
 }
 
 }  // namespace
@@ -107,8 +93,7 @@ QWidget* DayClosePage::makeResult() {
     auto* column = columnIn(result, 8);
     column->addWidget(headline = new NoticeLine);
     column->addWidget(explanation = wrapped(DS::caption, DS::textTertiary));
-    column->addWidget(
-        issues = new ListBox<WarningRow, Issue>(lines(8), [](const Issue&) { return new WarningRow; }));
+    column->addWidget(issues = new ListBox<WarningRow, Issue>(lines(8)));
     sound = new QWidget;
     auto* inSound = columnIn(sound, 4);
     inSound->setContentsMargins(0, 16, 0, 0);

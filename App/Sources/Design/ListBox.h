@@ -6,7 +6,10 @@
 template <class Widget, class Value>
 class ListBox : public QWidget {
 public:
-    ListBox(QLayout* layout, std::function<Widget*(const Value&)> make) : list(layout, std::move(make)) {
+    using List = WidgetList<Widget, Value>;
+
+    explicit ListBox(QLayout* layout, typename List::Make make = List::create)
+        : list(layout, std::move(make)) {
         layout->setContentsMargins(0, 0, 0, 0);
         setLayout(layout);
     }
@@ -17,5 +20,5 @@ public:
     }
 
 private:
-    WidgetList<Widget, Value> list;
+    List list;
 };

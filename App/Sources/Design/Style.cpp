@@ -132,8 +132,6 @@ QSize Style::sizeFromContents(ContentsType type, const QStyleOption* option, con
 QRect Style::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const {
     if (element == SE_LineEditContents && option->rect.height() >= fieldHeight - 4)
         return option->rect.adjusted(fieldPadding - 2, 1, 2 - fieldPadding, -1);
-    if (element == SE_HeaderLabel)
-        return option->rect.adjusted(10, 0, -4, 0);  // above the texts of the cells
     const QRect box = QProxyStyle::subElementRect(element, option, widget);
     if (element == SE_CheckBoxFocusRect || element == SE_RadioButtonFocusRect)
         return box.adjusted(-ringGap, -1, ringGap, 1);

@@ -1,6 +1,5 @@
 #include "Design/Symbol.h"
 
-#include <QFile>
 #include <QIconEngine>
 #include <QMetaEnum>
 #include <QPainter>

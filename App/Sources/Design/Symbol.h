@@ -23,7 +23,6 @@ public:
         warning,
         error,
         running,
-        queue,
         notTested,
         notMeasured,
         forbidden,

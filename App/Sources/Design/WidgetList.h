@@ -12,9 +12,11 @@ template <class Widget, class Value>
 class WidgetList {
 public:
     using Id = decltype(Value::id);
+    using Make = std::function<Widget*(const Value&)>;
 
-    WidgetList(QLayout* layout, std::function<Widget*(const Value&)> make)
-        : layout(layout), make(std::move(make)) {}
+    explicit WidgetList(QLayout* layout, Make make = create) : layout(layout), make(std::move(make)) {}
+
+    static Widget* create(const Value&) { return new Widget; }
 
     void display(const QList<Value>& values) {
         QList<std::pair<Id, Widget*>> next;
@@ -47,6 +49,6 @@ public:
 
 private:
     QLayout* layout;
-    std::function<Widget*(const Value&)> make;
+    Make make;
     QList<std::pair<Id, Widget*>> shown;
 };

@@ -1,5 +1,6 @@
 #include "DeviceTest/DeviceTestPanel.h"
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -94,9 +95,7 @@ DeviceTestPanel::DeviceTestPanel()
     header->addWidget(new SymbolView(18, Symbol::deviceTest, DS::accent));
     auto* texts = new QWidget;
     texts->setMaximumWidth(700);
-    auto* lines = new QVBoxLayout(texts);
-    lines->setContentsMargins(0, 0, 0, 0);
-    lines->setSpacing(2);
+    auto* lines = columnIn(texts, 2);
     lines->addWidget(title);
     lines->addWidget(subtitle);
     header->addWidget(texts, 1);

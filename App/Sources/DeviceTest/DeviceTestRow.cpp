@@ -1,8 +1,7 @@
 #include "DeviceTest/DeviceTestRow.h"
 
-#include <QBoxLayout>
-
 #include "Components/ProgressTrack.h"
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -70,9 +69,7 @@ DeviceTestRow::DeviceTestRow()
       state(new Label(DS::caption, DS::textTertiary)),
       test(new Button(Button::Kind::link)),
       advice(new Label(DS::caption, DS::textSecondary, Label::Fit::wrapped)) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(2);
+    auto* column = columnIn(this, 2);
     auto* row = new QHBoxLayout;
     row->setSpacing(gap);
     row->addStrut(20);  // with or without a button

@@ -1,5 +1,6 @@
 #include "Drives/ArchiveSection.h"
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/FlowLayout.h"
 #include "Design/Fmt.h"
@@ -12,9 +13,7 @@ ArchiveSection::ArchiveSection()
       start(new Button),
       stop(new Button(ui(u"Stopp"_s, u"Stop"_s))),
       log(new Label(DS::caption, DS::textPrimary, Label::Fit::wrapped)) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(12);
+    auto* column = columnIn(this, 12);
     column->addWidget(new Label(ui(u"Langzeitarchiv"_s, u"Long-term archive"_s), DS::title2));
     column->addWidget(new Explanation({ui(
         u"Kopiert das Projekt von den Backup-Platten auf eine Archivplatte (Ordner „Archiv“), mit Prüfsummen und Prüfliste, dazu alle Berichte. Ist ein Konto verbunden, gehen die Berichte zusätzlich in die Cloud. Die Karten werden nicht gebraucht."_s,

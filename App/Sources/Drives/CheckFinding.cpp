@@ -1,5 +1,6 @@
 #include "Drives/CheckFinding.h"
 
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
 #include "Design/SelectableText.h"
@@ -45,9 +46,7 @@ CheckFinding::CheckFinding()
       title(new Label(DS::body, DS::textPrimary, Label::Fit::wrapped)),
       files(new SelectableText(DS::dataSmall, DS::error)),
       unlisted(new Label(DS::caption, DS::warn, Label::Fit::wrapped)) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = rowIn(this, 8);
     row->addWidget(symbol, 0, Qt::AlignTop);
     auto* column = new QVBoxLayout;
     column->setSpacing(2);

@@ -1,6 +1,7 @@
 #include "Drives/CheckSection.h"
 
 #include "Components/SafeBanner.h"
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -11,12 +12,6 @@
 #include "Support/Paths.h"
 
 namespace {
-
-QVBoxLayout* lines(int gap) {
-    auto* column = new QVBoxLayout;
-    column->setSpacing(gap);
-    return column;
-}
 
 // The drives that are there, and those of the last check that have gone since.
 QList<DriveCheckRowContent> rows(const CheckSectionState& state, bool canTick) {
@@ -114,12 +109,9 @@ CheckSection::CheckSection()
       reading(new Label(DS::caption, DS::textSecondary, Label::Fit::shortened)),
       error(new Label(DS::body, DS::error, Label::Fit::wrapped)),
       summary(new SafeBanner),
-      findings(new ListBox<CheckFinding, CheckFindingContent>(
-          lines(12), [](const CheckFindingContent&) { return new CheckFinding; })),
+      findings(new ListBox<CheckFinding, CheckFindingContent>(lines(12))),
       passed(new PassedFolders) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(24);
+    auto* column = columnIn(this, 24);
     column->addWidget(new Label(ui(u"Platten prüfen"_s, u"Check drives"_s), DS::title1));
     column->addWidget(new Explanation(
         {ui(u"Beim Kopieren legt Vasterline neben jede Rolle eine Prüfliste mit dem Fingerabdruck jeder Datei. „Platten prüfen“ liest alle Dateien auf der Platte noch einmal und vergleicht sie mit dieser Liste. So merkst du, ob eine Platte mit der Zeit Daten verliert oder Dateien fehlen."_s,

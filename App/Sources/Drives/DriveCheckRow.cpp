@@ -1,6 +1,7 @@
 #include "Drives/DriveCheckRow.h"
 
 #include "Components/ProgressTrack.h"
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Help.h"
 #include "Design/Label.h"
@@ -63,9 +64,7 @@ DriveCheckRow::DriveCheckRow()
       used(new Label(DS::caption, DS::textTertiary)),
       bar(new ProgressTrack(8)),
       status(new Label(DS::data, DS::textSecondary, Label::Fit::wrapped)) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(12);
+    auto* row = rowIn(this, 12);
     name->setFixedWidth(nameWidth);
     name->setIcon(Symbol(Symbol::drive).icon(DS::textSecondary));
     row->addWidget(name);

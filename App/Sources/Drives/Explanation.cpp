@@ -1,5 +1,6 @@
 #include "Drives/Explanation.h"
 
+#include "Design/Boxes.h"
 #include "Design/Label.h"
 
 Explanation::Explanation(const QStringList& paragraphs) {
@@ -10,9 +11,7 @@ Explanation::Explanation(const QStringList& paragraphs) {
     texts->setMaximumWidth(700);
     row->addWidget(texts, 1);
     row->addStretch();
-    auto* column = new QVBoxLayout(texts);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(4);
+    auto* column = columnIn(texts, 4);
     for (const QString& paragraph : paragraphs)
         column->addWidget(new Label(paragraph, DS::body, DS::textSecondary, Label::Fit::wrapped));
 }

@@ -1,5 +1,6 @@
 #include "Drives/ThirdCopySection.h"
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/FlowLayout.h"
 #include "Design/Fmt.h"
@@ -12,9 +13,7 @@ ThirdCopySection::ThirdCopySection()
       drive(new Picker(ui(u"Auf Platte oder NAS"_s, u"To drive or NAS"_s), 280)),
       copy(new Button(ui(u"Kopieren"_s, u"Copy"_s))),
       log(new Label(DS::caption, DS::textPrimary, Label::Fit::wrapped)) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(12);
+    auto* column = columnIn(this, 12);
     column->addWidget(new Label(ui(u"Dritte Platte befüllen"_s, u"Fill a third drive"_s), DS::title2));
     column->addWidget(new Explanation({ui(
         u"Spiegelt schon gesicherte Karten von einer Backup-Platte auf eine weitere Platte oder ein NAS, mit Prüfsummen und Prüfliste. Die Karte wird dafür nicht mehr gebraucht."_s,

@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Help.h"
 #include "Design/Label.h"
@@ -28,9 +29,7 @@ QString shortened(const QString& text, int longest) {
 
 QWidget* spinning(const QString& text, DS::Font font) {
     auto* widget = new QWidget;
-    auto* row = new QHBoxLayout(widget);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = rowIn(widget, 8);
     row->addWidget(new Spinner);
     row->addWidget(new Label(text, font, DS::textSecondary));
     return widget;
@@ -60,16 +59,12 @@ FormatDriveSheet::FormatDriveSheet(const VolumeInfo& volume, QWidget* window)
     setLeastWidth(560);
     content()->addWidget(checking, 0, Qt::AlignHCenter);
 
-    auto* line = new QHBoxLayout(refusal);
-    line->setContentsMargins(0, 0, 0, 0);
-    line->setSpacing(8);
+    auto* line = rowIn(refusal, 8);
     line->addWidget(new SymbolView(16, Symbol::error, DS::error), 0, Qt::AlignTop);
     line->addWidget(reason, 1);
     content()->addWidget(refusal);
 
-    auto* column = new QVBoxLayout(form);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(16);
+    auto* column = columnIn(form, 16);
     rows->setHorizontalSpacing(8);
     rows->setVerticalSpacing(8);
     rows->setColumnMinimumWidth(0, 110);

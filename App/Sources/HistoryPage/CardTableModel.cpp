@@ -2,7 +2,6 @@
 
 #include <QLocale>
 
-#include "Components/CardIdentity.h"
 #include "Design/Fmt.h"
 #include "Support/ByteFormat.h"
 #include "Support/Text.h"

@@ -1,8 +1,8 @@
 #include "HistoryPage/FootageSearch.h"
 
 #include <QCheckBox>
-#include <QVBoxLayout>
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Hairline.h"
@@ -28,9 +28,7 @@ FootageSearch::FootageSearch()
       spinner(new Spinner),
       count(new Label(DS::caption, DS::textSecondary)),
       save(new Button(ui(u"Liste sichern …"_s, u"Save list …"_s))) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
+    auto* column = columnIn(this, 0);
     column->addWidget(table, 1);
     column->addWidget(new Hairline(Qt::Horizontal));
     auto* bar = new QHBoxLayout;

@@ -2,8 +2,8 @@
 
 #include <QSplitter>
 #include <QStackedWidget>
-#include <QVBoxLayout>
 
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Hairline.h"
 #include "Design/SearchField.h"
@@ -34,9 +34,7 @@ HistoryPage::HistoryPage(CardTableModel::StateOf stateOf, qint64 mode)
     bar->addWidget(modes, 0, 1);
     bar->addWidget(field, 0, 2);
     for (const int side : {0, 2}) bar->setColumnStretch(side, 1);
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
+    auto* column = columnIn(this, 0);
     column->addLayout(bar);
     column->addWidget(new Hairline(Qt::Horizontal));
     column->addWidget(stack, 1);

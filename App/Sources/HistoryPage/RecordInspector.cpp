@@ -3,12 +3,12 @@
 #include <QPainter>
 #include <QScrollArea>
 #include <QScrollBar>
-#include <QVBoxLayout>
 
 #include "ClipNotes/ClipNotesEditor.h"
 #include "Components/SectionLabel.h"
 #include "Components/StatusBadge.h"
 #include "Components/StillThumb.h"
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Card.h"
 #include "Design/FlowLayout.h"
@@ -27,9 +27,7 @@ public:
           folder(new Label(DS::dataSmall, DS::textTertiary, Label::Fit::wrapped)),
           damage(new Label(ui(u"beschädigte Dateien gefunden"_s, u"damaged files were found"_s), DS::caption,
                            DS::error, Label::Fit::wrapped)) {
-        auto* column = new QVBoxLayout(this);
-        column->setContentsMargins(0, 0, 0, 0);
-        column->setSpacing(2);
+        auto* column = columnIn(this, 2);
         auto* title = new QHBoxLayout;
         title->setSpacing(6);
         title->addWidget(symbol);
@@ -60,9 +58,7 @@ public:
         : still(new StillThumb),
           name(new Label(DS::dataSmall, DS::textPrimary, Label::Fit::shortened)),
           result(new Label(DS::caption)) {
-        auto* column = new QVBoxLayout(this);
-        column->setContentsMargins(0, 0, 0, 0);
-        column->setSpacing(2);
+        auto* column = columnIn(this, 2);
         column->addWidget(still);
         column->addWidget(name);
         column->addWidget(result);
@@ -94,7 +90,7 @@ RecordInspector::RecordInspector()
       unlockResult(new NoticeLine),
       notes(new ClipNotesEditor(false, Button::Kind::prominent)),
       copies(new QVBoxLayout),
-      copyList(copies, [](const auto&) { return new CopyEntry; }),
+      copyList(copies),
       issuesTitle(new SectionLabel(ui(u"Hinweise und Fehler"_s, u"Notices and errors"_s))),
       issues(new QVBoxLayout),
       issueList(issues,
@@ -136,9 +132,7 @@ RecordInspector::RecordInspector()
     page->setWidget(content);
     content->setAutoFillBackground(false);
     page->viewport()->setAutoFillBackground(false);
-    auto* whole = new QVBoxLayout(this);
-    whole->setContentsMargins(0, 0, 0, 0);
-    whole->setSpacing(0);
+    auto* whole = columnIn(this, 0);
     whole->addWidget(page, 1);
     whole->addWidget(makeReminder());
     connect(notes, &ClipNotesEditor::saved, this, &RecordInspector::notesSaved);

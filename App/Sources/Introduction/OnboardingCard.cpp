@@ -2,8 +2,8 @@
 
 #include <QGraphicsDropShadowEffect>
 #include <QPainter>
-#include <QVBoxLayout>
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -72,9 +72,7 @@ OnboardingCard::OnboardingCard() : Card({.fill = DS::bgElevated, .line = DS::acc
 
 QWidget* OnboardingCard::makeFooter() {
     auto* footer = new QWidget;
-    auto* row = new QHBoxLayout(footer);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = rowIn(footer, 8);
     row->addWidget(dots = new StepDots);
     row->addStretch();
     const auto add = [&](const QString& name, Button::Kind kind, auto action) {

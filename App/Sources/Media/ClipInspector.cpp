@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/SelectableLabel.h"
@@ -63,9 +64,7 @@ ClipInspector::ClipInspector(Pictures pictures)
     buttons->setSpacing(8);
     for (Button* button : {open, play, show}) buttons->addWidget(button);
     buttons->addStretch();
-    auto* line = new QHBoxLayout(reading);
-    line->setContentsMargins(0, 0, 0, 0);
-    line->setSpacing(8);
+    auto* line = rowIn(reading, 8);
     line->addWidget(new Spinner);
     line->addWidget(
         new Label(ui(u"Lese Metadaten …"_s, u"Reading metadata …"_s), DS::caption, DS::textSecondary));

@@ -1,5 +1,6 @@
 #include "Media/MediaPage.h"
 
+#include "Design/Boxes.h"
 #include "Design/Card.h"
 #include "Design/Fmt.h"
 #include "Design/Hairline.h"
@@ -68,15 +69,11 @@ MediaPage::MediaPage(const PictureOf& pictureOf)
     inPlaceOfClips->setContentsMargins(0, 0, 0, 0);
     inPlaceOfClips->addWidget(placeholder);
 
-    auto* column = new QHBoxLayout(inspectorColumn);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
+    auto* column = rowIn(inspectorColumn, 0);
     column->addWidget(new Hairline(Qt::Vertical));
     column->addWidget(inspector);
 
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(0);
+    auto* row = rowIn(this, 0);
     row->addWidget(sources);
     row->addWidget(new Hairline(Qt::Vertical));
     row->addLayout(listing, 1);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Components/SectionLabel.h"
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/SelectableLabel.h"
 #include "Support/ByteFormat.h"
@@ -113,9 +114,7 @@ MetadataTableContent metadataTable(const ClipMetadata& meta, const BrowseEntry& 
 class MetadataTable::Row : public QWidget {
 public:
     explicit Row(const QString& label) : value(new SelectableLabel(DS::Font{12, QFont::Normal, true})) {
-        auto* row = new QHBoxLayout(this);
-        row->setContentsMargins(0, 0, 0, 0);
-        row->setSpacing(8);
+        auto* row = rowIn(this, 8);
         auto* name = new Label(label, DS::caption, DS::textSecondary, Label::Fit::wrapped);
         name->setFixedWidth(104);
         row->addWidget(name, 0, Qt::AlignTop);
@@ -133,9 +132,7 @@ public:
     explicit Section(const QString& title)
         : rows(new ListBox<Row, MetadataRow>(new QVBoxLayout,
                                              [](const MetadataRow& row) { return new Row(row.id); })) {
-        auto* column = new QVBoxLayout(this);
-        column->setContentsMargins(0, 0, 0, 0);
-        column->setSpacing(4);
+        auto* column = columnIn(this, 4);
         column->addWidget(new SectionLabel(title));
         column->addWidget(rows);
         rows->layout()->setSpacing(4);
@@ -150,9 +147,7 @@ MetadataTable::MetadataTable()
     : problem(new NoticeLine),
       sections(new ListBox<Section, MetadataSection>(
           new QVBoxLayout, [](const MetadataSection& section) { return new Section(section.id); })) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(12);
+    auto* column = columnIn(this, 12);
     column->addWidget(problem);
     column->addWidget(sections);
     sections->layout()->setSpacing(12);

@@ -27,7 +27,6 @@ public:
 
     void appear();
     void fade();  // as if it were not there
-    bool isFaded() const { return faded; }
 
 signals:
     void toggled();

@@ -1,7 +1,6 @@
 #include "Media/PlayerSheet.h"
 
-#include <QHBoxLayout>
-
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -41,9 +40,7 @@ PlayerSheet::PlayerSheet(const QString& clip, QWidget* window)
     row->addStretch(1);
     row->addWidget(show);
     row->addWidget(close);
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
+    auto* column = columnIn(this, 0);
     column->addWidget(head);
     column->addWidget(picture, 1);
     setMinimumSize(960, 600);

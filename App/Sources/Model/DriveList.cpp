@@ -3,7 +3,6 @@
 #include "Planning/DestinationPicker.h"
 #include "Platform/Disks.h"
 #include "Support/InBackground.h"
-#include "Support/Paths.h"
 
 namespace {
 

@@ -4,7 +4,6 @@
 #include "Platform/Preferences.h"
 #include "Support/InBackground.h"
 #include "Support/ScreenshotDemo.h"
-#include "TallowmereRemote/LocalAddresses.h"
 
 namespace {
 
@@ -128,7 +127,7 @@ void RemoteController::applyServer() {
 }
 
 void RemoteController::applyRelay() {
-    const auto address = account->baseURL();
+    const auto address = account->baseURL;
     const bool isWanted = fromAnywhere() && hasAccount() && address;
     // One that has ended, since the account did not know this computer, does not come back by itself.
     if (relay && (!isWanted || !relay->isRunning())) {

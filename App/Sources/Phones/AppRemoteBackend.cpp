@@ -1,9 +1,11 @@
 #include "Phones/AppRemoteBackend.h"
 
 #include <QFile>
+#include <future>
 
 #include "Phones/PhoneCommands.h"
 #include "Support/MachineName.h"
+#include "Support/MainThread.h"
 #include "Support/Program.h"
 #include "Support/TimedCall.h"
 

@@ -1,11 +1,9 @@
 #pragma once
 
 #include <QPointer>
-#include <future>
 
 #include "Phones/PhoneClips.h"
 #include "Phones/PhoneState.h"
-#include "Support/MainThread.h"
 #include "TallowmereRemote/RemoteBackend.h"
 #include "TallowmereRemote/RemoteRevision.h"
 

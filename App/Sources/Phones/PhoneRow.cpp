@@ -1,5 +1,6 @@
 #include "Phones/PhoneRow.h"
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -15,9 +16,7 @@ PhoneEntry PhoneEntry::of(const AccountClient::Phone& phone, Date now) {
 PhoneRow::PhoneRow()
     : name(new Label(DS::body, DS::textPrimary, Label::Fit::shortened)),
       lastSeen(new Label(DS::caption, DS::textSecondary)) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = rowIn(this, 8);
     row->addWidget(name);
     row->addWidget(lastSeen);
     row->addStretch();

@@ -4,6 +4,7 @@
 #include <QTimer>
 
 #include "Components/FormSection.h"
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -97,9 +98,7 @@ void RemoteSettingsView::addLocal() {
               Choice::allowBrowse);
 
     localBlock = new QWidget;
-    auto* column = new QVBoxLayout(localBlock);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(8);
+    auto* column = columnIn(localBlock, 8);
     server = new NoticeLine;
     column->addWidget(server);
     auto* signOut = new Button(ui(u"Alle Handys abmelden"_s, u"Sign out all phones"_s));

@@ -2,6 +2,7 @@
 
 #include <QMenu>
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/FlowLayout.h"
 #include "Design/Fmt.h"
@@ -25,9 +26,7 @@ CameraRow::CameraRow()
       name(new TextField),
       model(new Button),
       serial(new Label(DS::dataSmall, DS::textTertiary)) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = rowIn(this, 8);
     auto* camera = new FlowLayout(6, 2);  // a long serial number takes a second line in a narrow window
     letter->setFixedWidth(32);
     letter->setFont(DS::data);

@@ -3,6 +3,7 @@
 #include <QMenu>
 
 #include "Automation/AutoDestinations.h"
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -66,16 +67,12 @@ DestinationRow::DestinationRow()
       space(new Label(DS::caption, DS::textTertiary)),
       location(new TextField),
       untrusted(new Label(DS::caption, DS::warn)) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(gap);
+    auto* row = rowIn(this, gap);
     row->addWidget(symbol);
     auto* texts = new QWidget;
     // The field stands in the column of the others, where there is room.
     texts->setMaximumWidth(EditorSection::labelWidth + EditorSection::gap - symbolSize - 2 * gap);
-    auto* column = new QVBoxLayout(texts);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(1);
+    auto* column = columnIn(texts, 1);
     column->addWidget(name);
     column->addWidget(space);
     name->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);  // all rows are divided alike

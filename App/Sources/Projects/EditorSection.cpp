@@ -1,15 +1,14 @@
 #include "Projects/EditorSection.h"
 
 #include "Components/SectionLabel.h"
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Card.h"
 #include "Design/FlowLayout.h"
 #include "Design/Label.h"
 
 EditorSection::EditorSection(const QString& title) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(8);
+    auto* column = columnIn(this, 8);
     column->addWidget(new SectionLabel(title));
     auto* card = new Card;
     rows = new QVBoxLayout(card);
@@ -20,9 +19,7 @@ EditorSection::EditorSection(const QString& title) {
 
 QWidget* EditorSection::addField(const QString& label, QWidget* control) {
     auto* widget = new QWidget;
-    auto* row = new QHBoxLayout(widget);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(gap);
+    auto* row = rowIn(widget, gap);
     auto* name = new Label(label, DS::body, DS::textSecondary, Label::Fit::wrapped);
     name->setFixedWidth(labelWidth);
     row->addWidget(name);
@@ -36,9 +33,7 @@ QWidget* EditorSection::addField(const QString& label, QWidget* control) {
 
 QWidget* EditorSection::addWideField(const QString& label, QWidget* control) {
     auto* widget = new QWidget;
-    auto* column = new QVBoxLayout(widget);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(6);
+    auto* column = columnIn(widget, 6);
     column->addWidget(new Label(label, DS::body, DS::textSecondary));
     column->addWidget(control);
     control->setAccessibleName(label);

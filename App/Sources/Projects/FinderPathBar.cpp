@@ -1,5 +1,6 @@
 #include "Projects/FinderPathBar.h"
 
+#include "Design/Boxes.h"
 #include "Design/Card.h"
 #include "Design/FlowLayout.h"
 #include "Design/Label.h"
@@ -12,9 +13,7 @@ constexpr int gap = 4;
 
 // A part of the path, which stays together.
 QWidget* makePart(const QList<QWidget*>& widgets, QWidget* part) {
-    auto* row = new QHBoxLayout(part);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(gap);
+    auto* row = rowIn(part, gap);
     for (QWidget* widget : widgets) row->addWidget(widget);
     return part;
 }
@@ -41,16 +40,14 @@ FinderPathBar::FinderPathBar()
     : title(new Label(DS::caption, DS::textTertiary)),
       drive(new Label(plain, DS::textPrimary, Label::Fit::shortened)),
       path(new FlowLayout(gap, gap)),
-      folders(path, [](const PathFolderContent&) { return new PathFolder; }) {
+      folders(path) {
     auto* card = new Card({.fill = DS::bgInset, .line = DS::bgInset, .radius = 4});
     auto* inside = new QVBoxLayout(card);
     inside->setContentsMargins(8, 5, 8, 5);
     inside->addLayout(path);
     path->addWidget(makePart({new SymbolView(12, Symbol::drive, DS::textSecondary), drive}, new QWidget));
 
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(3);
+    auto* column = columnIn(this, 3);
     column->addWidget(title);
     column->addWidget(card);
 }

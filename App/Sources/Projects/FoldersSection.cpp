@@ -3,6 +3,7 @@
 #include <QMenu>
 
 #include "Components/SectionLabel.h"
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -29,13 +30,6 @@ QList<QString> namesIn(const QString& text) {
     for (const QString& name : text.split(u';'))
         if (const QString trimmed = Text::trimmed(name); !trimmed.isEmpty()) names.append(trimmed);
     return names;
-}
-
-QVBoxLayout* makeColumn(QWidget* parent, int spacing) {
-    auto* column = new QVBoxLayout(parent);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(spacing);
-    return column;
 }
 
 }  // namespace
@@ -71,9 +65,9 @@ FoldersSection::FoldersSection()
 
 QWidget* FoldersSection::makeLevels() {
     levelEditor = new QWidget;
-    auto* column = makeColumn(levelEditor, 6);
+    auto* column = columnIn(levelEditor, 6);
     levels = new ListBox<LevelRow, LevelContent>(
-        makeColumn(nullptr, 6), [this](const LevelContent& level) { return makeLevel(level.id); });
+        lines(6), [this](const LevelContent& level) { return makeLevel(level.id); });
     column->addWidget(levels);
     column->addWidget(makeCardRow());
     auto* add =
@@ -158,11 +152,10 @@ void FoldersSection::finishTyping() {
 
 QWidget* FoldersSection::makePreview() {
     auto* widget = new QWidget;
-    auto* column = makeColumn(widget, 8);
+    auto* column = columnIn(widget, 8);
     column->addWidget(new SectionLabel(
         ui(u"Vorschau, so sieht es im Finder aus"_s, u"Preview, as it looks in the Finder"_s)));
-    preview = new ListBox<FinderPathBar, PreviewRow>(makeColumn(nullptr, 8),
-                                                     [](const PreviewRow&) { return new FinderPathBar; });
+    preview = new ListBox<FinderPathBar, PreviewRow>(lines(8));
     column->addWidget(preview);
     return widget;
 }
@@ -172,7 +165,7 @@ void FoldersSection::addExpert() {
     connect(expertTitle, &QPushButton::clicked, this, [this] { showExpert(expert->isHidden()); });
     addWidget(expertTitle);
     expert = new QWidget;
-    makeColumn(expert, 14);
+    columnIn(expert, 14);
     for (const auto& [name, folders, needsRoll] : namedTemplates()) addTemplate(name, folders, needsRoll);
     addWidget(expert);
     showExpert(false);

@@ -2,6 +2,7 @@
 
 #include <QValidator>
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -35,9 +36,7 @@ LevelRow::LevelRow()
       up(new Button({}, Button::Kind::quiet, Symbol::chevronUp, ui(u"Nach oben"_s, u"Move up"_s))),
       down(new Button({}, Button::Kind::quiet, Symbol::chevron, ui(u"Nach unten"_s, u"Move down"_s))),
       remove(new Button({}, Button::Kind::quiet, Symbol::minus, ui(u"Entfernen"_s, u"Remove"_s))) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(gap);
+    auto* row = rowIn(this, gap);
     number->setFixedWidth(numberWidth);
     number->setAlignment(Qt::AlignRight);
     row->addWidget(number);

@@ -3,6 +3,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
 
@@ -43,9 +44,7 @@ NewProjectSheet::NewProjectSheet(const Choices& given, QWidget* window)
 
 QWidget* NewProjectSheet::addField(const QString& label, QWidget* field) {
     auto* both = new QWidget;
-    auto* column = new QVBoxLayout(both);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(4);
+    auto* column = columnIn(both, 4);
     column->addWidget(new Label(label, DS::caption, DS::textSecondary));
     column->addWidget(field);
     field->setAccessibleName(label);

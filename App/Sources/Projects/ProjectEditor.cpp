@@ -2,6 +2,7 @@
 
 #include <QShortcut>
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Card.h"
 #include "Design/Fmt.h"
@@ -21,7 +22,7 @@ ProjectEditor::ProjectEditor()
     : page(new ScrollPage),
       bar(new Card({.fill = DS::bgWindow, .line = DS::bgWindow, .radius = 0})),
       problems(new NoticeLine),
-      notices(new ListBox<NoticeLine, Notice>(new QVBoxLayout, [](const Notice&) { return new NoticeLine; })),
+      notices(new ListBox<NoticeLine, Notice>(new QVBoxLayout)),
       unsaved(new Label(DS::bodyStrong)),
       save(new Button(ui(u"Sichern"_s, u"Save"_s), Button::Kind::prominent, Symbol::none,
                       ui(u"Änderungen sichern (Strg+S)"_s, u"Save changes (Ctrl+S)"_s))) {
@@ -40,9 +41,7 @@ ProjectEditor::ProjectEditor()
     }
     page->widget()->setMaximumWidth(widest);
 
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
+    auto* column = columnIn(this, 0);
     column->addWidget(page, 1);
     column->addWidget(new Hairline(Qt::Horizontal));
     column->addWidget(bar);

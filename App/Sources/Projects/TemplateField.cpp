@@ -1,5 +1,6 @@
 #include "Projects/TemplateField.h"
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/FlowLayout.h"
 #include "Design/Label.h"
@@ -9,11 +10,8 @@
 TemplateField::TemplateField(const QString& title, bool requireRoll)
     : requireRoll(requireRoll),
       field(new TextField),
-      problems(
-          new ListBox<NoticeLine, Notice>(new QVBoxLayout, [](const Notice&) { return new NoticeLine; })) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(4);
+      problems(new ListBox<NoticeLine, Notice>(new QVBoxLayout)) {
+    auto* column = columnIn(this, 4);
     column->addWidget(new Label(title, DS::body, DS::textSecondary));
     field->setFont(DS::data);
     field->setAccessibleName(title);

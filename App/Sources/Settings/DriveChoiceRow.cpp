@@ -1,7 +1,6 @@
 #include "Settings/DriveChoiceRow.h"
 
-#include <QBoxLayout>
-
+#include "Design/Boxes.h"
 #include "Design/Label.h"
 #include "Design/Switch.h"
 #include "Design/SymbolView.h"
@@ -11,9 +10,7 @@ DriveChoiceRow::DriveChoiceRow()
       title(new Label(DS::body, DS::textPrimary, Label::Fit::shortened)),
       caption(new Label(DS::caption, DS::textTertiary, Label::Fit::wrapped)),
       tick(new Switch) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(2);
+    auto* column = columnIn(this, 2);
     auto* row = new QHBoxLayout;
     row->addWidget(title, 1);
     row->addWidget(sign);

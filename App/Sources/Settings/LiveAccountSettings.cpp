@@ -7,7 +7,7 @@
 namespace {
 
 AccountState stateOf(const WebAccount& account) {
-    return {.hasServer = account.client->baseURL().has_value(),
+    return {.hasServer = account.client->baseURL.has_value(),
             .isLinked = account.isLinked(),
             .needsNewSignIn = account.client->needsNewSignIn(),
             .profile = account.profile(),

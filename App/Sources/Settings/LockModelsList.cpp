@@ -1,5 +1,6 @@
 #include "Settings/LockModelsList.h"
 
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
 #include "Design/Sheet.h"
@@ -11,9 +12,7 @@ LockModelRow::LockModelRow()
       state(new Label),
       reset(new Button(ui(u"Zurücksetzen"_s, u"Reset"_s), Button::Kind::link)),
       test(new Button(ui(u"Test bestätigen …"_s, u"Confirm test …"_s))) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = rowIn(this, 8);
     row->addStrut(28);
     row->addWidget(name, 1);
     for (QWidget* widget : std::initializer_list<QWidget*>{sign, state, reset, test}) row->addWidget(widget);

@@ -1,14 +1,11 @@
 #include "Settings/Promise.h"
 
-#include <QBoxLayout>
-
+#include "Design/Boxes.h"
 #include "Design/Label.h"
 #include "Design/SymbolView.h"
 
 Promise::Promise(const QString& title, const QString& explanation) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = rowIn(this, 8);
     row->addWidget(new SymbolView(16, Symbol::checking, DS::safe), 0, Qt::AlignTop);
     auto* texts = new QVBoxLayout;
     texts->setSpacing(2);

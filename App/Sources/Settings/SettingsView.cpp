@@ -4,6 +4,7 @@
 #include <QShortcut>
 #include <QStackedWidget>
 
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Hairline.h"
 #include "Settings/TabButton.h"
@@ -12,15 +13,12 @@ SettingsView::SettingsView(const QList<SettingsTab>& tabs)
     : table(tabs),
       buttons(new QButtonGroup(this)),
       stack(new QStackedWidget),
-      problems(
-          new ListBox<NoticeLine, Notice>(new QVBoxLayout, [](const Notice&) { return new NoticeLine; })) {
+      problems(new ListBox<NoticeLine, Notice>(new QVBoxLayout)) {
     setObjectName(u"settings"_s);
     setWindowTitle(ui(u"Einstellungen"_s, u"Settings"_s));
     setMinimumSize(660, 560);
     resize(minimumSize());
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
+    auto* column = columnIn(this, 0);
     auto* bar = new QHBoxLayout;
     bar->setContentsMargins(12, 8, 12, 8);
     bar->setSpacing(2);

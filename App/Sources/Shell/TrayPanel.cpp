@@ -4,6 +4,7 @@
 
 #include "Components/ProgressTrack.h"
 #include "Components/SectionLabel.h"
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Hairline.h"
@@ -20,9 +21,7 @@ TrayRow::TrayRow()
       word(new Label(DS::caption)),
       seconds(new Label(DS::data, DS::accent)),
       track(new ProgressTrack(6)) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(4);
+    auto* column = columnIn(this, 4);
     auto* row = new QHBoxLayout;
     row->setSpacing(6);
     row->addWidget(symbol);
@@ -54,8 +53,8 @@ TrayPanel::TrayPanel()
       heading(new SectionLabel(ui(u"Heute"_s, u"Today"_s))),
       runningRows(new QVBoxLayout),
       todayRows(new QVBoxLayout),
-      running(runningRows, [](const TrayCard&) { return new TrayRow; }),
-      today(todayRows, [](const TrayCard&) { return new TrayRow; }) {
+      running(runningRows),
+      today(todayRows) {
     setWindowTitle(u"Vasterline"_s);
     setAttribute(Qt::WA_TranslucentBackground);  // for its round corners
     setFixedWidth(360);

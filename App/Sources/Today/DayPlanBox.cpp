@@ -2,6 +2,7 @@
 
 #include "Components/SectionLabel.h"
 #include "Design/BaselineRow.h"
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/FlowLayout.h"
 #include "Design/Fmt.h"
@@ -82,17 +83,14 @@ DayPlanBox::DayPlanBox()
           Button::Kind::plain, Symbol::plan)),
       plan(new QWidget),
       count(new Label(DS::data)),
-      devices(new ListBox<PlannedDevice, DayPlanContent::Device>(
-          new FlowLayout(12, 8), [](const auto&) { return new PlannedDevice; })),
+      devices(new ListBox<PlannedDevice, DayPlanContent::Device>(new FlowLayout(12, 8))),
       unexpected(new Label(DS::caption, DS::warn, Label::Fit::wrapped)) {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->addWidget(create);
     column->addWidget(plan);
 
-    auto* inPlan = new QVBoxLayout(plan);
-    inPlan->setContentsMargins(0, 0, 0, 0);
-    inPlan->setSpacing(8);
+    auto* inPlan = columnIn(plan, 8);
     auto* title = new BaselineRow(8);
     title->addWidget(new SectionLabel(ui(u"Tagesplan"_s, u"Day plan"_s)));
     title->addWidget(count);

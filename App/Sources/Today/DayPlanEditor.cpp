@@ -4,6 +4,7 @@
 #include <QSpinBox>
 
 #include "Components/FormSection.h"
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
 #include "Design/Switch.h"
@@ -38,9 +39,7 @@ PlannedCameraRow::PlannedCameraRow()
       name(field(150, u"Name"_s, u"Name"_s)),
       model(field(190, ui(u"Modell"_s, u"Model"_s), ui(u"Modell (z. B. FX6)"_s, u"Model (e.g. FX6)"_s))),
       cards(number(0, 40, 1)) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = rowIn(this, 8);
     letter->setFont(DS::data);
     for (QLineEdit* text : {letter, name, model}) {
         row->addWidget(text);

@@ -1,5 +1,6 @@
 #include "Today/ProxyStatusLine.h"
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Help.h"
@@ -27,9 +28,7 @@ ProxyStatusLine::ProxyStatusLine()
       text(new Label(DS::caption, DS::textSecondary, Label::Fit::shortened)),
       errors(new Label(DS::caption, DS::warn)),
       stop(new Button(ui(u"Proxys stoppen"_s, u"Stop proxies"_s), Button::Kind::link)) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = rowIn(this, 8);
     row->addWidget(spinner);
     row->addWidget(text);
     row->addWidget(errors);

@@ -2,24 +2,19 @@
 
 #include "Components/SafeBanner.h"
 #include "Components/SectionLabel.h"
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/FlowLayout.h"
 #include "Design/Fmt.h"
 
 namespace {
 
-QVBoxLayout* lines(int gap) {
-    auto* column = new QVBoxLayout;
-    column->setSpacing(gap);
-    return column;
-}
-
 ColumnLayout* columns(int rowGap) {
     return new ColumnLayout(640, 16, rowGap);
 }
 
 ListBox<NoticeLine, Notice>* noticeList() {
-    return new ListBox<NoticeLine, Notice>(lines(8), [](const Notice&) { return new NoticeLine; });
+    return new ListBox<NoticeLine, Notice>(lines(8));
 }
 
 QString startAllHelp(qint64 atOnce) {
@@ -56,14 +51,10 @@ TodayPage::TodayPage(const TodayRows& rows)
       doneToday(new QWidget),
       done(new ListBox<DoneRow, DoneRowContent>(columns(8), rows.done)),
       failed(new ListBox<CardRow, CardRowContent>(columns(16), rows.card)) {
-    auto* inAlerts = new QVBoxLayout(alerts);
-    inAlerts->setContentsMargins(0, 0, 0, 0);
-    inAlerts->setSpacing(8);
+    auto* inAlerts = columnIn(alerts, 8);
     for (QWidget* line : std::initializer_list<QWidget*>{notices, proxies, battery})
         inAlerts->addWidget(line);
-    auto* inDone = new QVBoxLayout(doneToday);
-    inDone->setContentsMargins(0, 0, 0, 0);
-    inDone->setSpacing(12);
+    auto* inDone = columnIn(doneToday, 12);
     inDone->addWidget(new SectionLabel(ui(u"Erledigt heute"_s, u"Done today"_s)));
     inDone->addWidget(done);
 
@@ -91,9 +82,7 @@ QWidget* TodayPage::makeStartAll() {
 
 QWidget* TodayPage::makeDataLoss() {
     auto* widget = new QWidget;
-    auto* column = new QVBoxLayout(widget);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(8);
+    auto* column = columnIn(widget, 8);
     column->addWidget(new Label(
         ui(u"Verlauf oder Projekte konnten nicht gelesen werden. Vasterline kennt deshalb gerade keine früheren Karten, Rollen und Zielplatten. Automatik ist aus, nichts startet von selbst."_s,
            u"History or projects could not be read. Vasterline does not know earlier cards, rolls and destinations right now. Automation is off, nothing starts by itself."_s),

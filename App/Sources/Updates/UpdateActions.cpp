@@ -1,5 +1,6 @@
 #include "Updates/UpdateActions.h"
 
+#include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -12,18 +13,14 @@ UpdateActions::UpdateActions()
       inBrowser(new Button(ui(u"Im Browser laden"_s, u"Download in Browser"_s))),
       working(new QWidget),
       failure(new Label(DS::caption, DS::warn, Label::Fit::wrapped)) {
-    auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(4);
+    auto* column = columnIn(this, 4);
     failure->setFixedWidth(280);
     failure->setAlignment(Qt::AlignRight);
     column->addWidget(failure, 0, Qt::AlignRight);
     auto* row = new QHBoxLayout;
     row->setSpacing(8);
     row->addStretch();
-    auto* inWorking = new QHBoxLayout(working);
-    inWorking->setContentsMargins(0, 0, 0, 0);
-    inWorking->setSpacing(8);
+    auto* inWorking = rowIn(working, 8);
     inWorking->addWidget(new Spinner);
     inWorking->addWidget(new Label(ui(u"Lädt und prüft …"_s, u"Downloading and checking …"_s), DS::caption,
                                    DS::textSecondary));

@@ -9,6 +9,7 @@
 #include <QSystemTrayIcon>
 
 #include "Components/SectionLabel.h"
+#include "Design/Boxes.h"
 #include "Design/Fmt.h"
 #include "Design/Hairline.h"
 #include "Design/Label.h"
@@ -44,9 +45,7 @@ MainWindow::MainWindow(const QList<Page>& pages)
     });
 
     auto* content = new QWidget;
-    auto* columns = new QHBoxLayout(content);
-    columns->setContentsMargins(0, 0, 0, 0);
-    columns->setSpacing(0);
+    auto* columns = rowIn(content, 0);
     columns->addWidget(makeSidebar());
     columns->addWidget(new Hairline(Qt::Vertical));
     auto* detail = new QVBoxLayout;

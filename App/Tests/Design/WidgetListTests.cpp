@@ -28,7 +28,7 @@ QStringList shownIn(const QLayout& layout) {
 TEST(WidgetList, KeepsWhatTheUserTypesWhenTheListChanges) {
     QWidget window;
     auto* column = new QVBoxLayout(&window);
-    WidgetList<Field, Row> fields(column, [](const Row&) { return new Field; });
+    WidgetList<Field, Row> fields(column);
     fields.display({{1, u"A"_s}, {2, u"B"_s}, {3, u"C"_s}});
     window.show();
     QApplication::processEvents();

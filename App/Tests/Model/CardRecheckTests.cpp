@@ -4,11 +4,9 @@
 
 #include <QDir>
 
-#include "Hashing/Hashing.h"
 #include "Kit/Eventually.h"
-#include "Kit/TestFiles.h"
+#include "Kit/TestHashLists.h"
 #include "Kit/TestQueue.h"
-#include "MHL/MHLWriter.h"
 #include "Model/AppSettings.h"
 #include "Model/Maintenance.h"
 #include "Model/Notifier.h"
@@ -39,15 +37,8 @@ protected:
         const QString folder = u"A001"_s;
         const QString root = queue.folder.path(drive + u'/' + folder);
         TestFiles::make(root, {clip});
-        const QByteArray content = TestFiles::read(root + u'/' + clip.path);
-        list(root, clip.size, Hashing::hash(content, HashAlgorithm::xxh64));
+        TestHashLists::write(root, {clip});
         return copyIn(drive, folder);
-    }
-    static void list(const QString& root, qint64 size, const QString& hash) {
-        const SystemClock clock;
-        MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(
-            root, {{clip.path, quint64(size), {}, {{HashAlgorithm::xxh64, hash}}, MHLAction::original, {}}},
-            {}, u"transfer"_s);
     }
     VerifiedCopy copyIn(const QString& drive, const QString& folder) const {
         return {.volumeUUID = drive,
@@ -69,9 +60,7 @@ protected:
 
     TestQueue queue;
     DriveList drives{queue.controller};
-    AppSettings settings{
-        std::make_shared<GlobalSettingsStore>(queue.folder.path(u"settings.json"_s), std::nullopt),
-        queue.controller};
+    AppSettings settings{queue.settings, queue.controller};
     Notifier notifier{settings};
     BackgroundWork work;
     Maintenance maintenance{queue.controller, drives, settings, work, notifier};
@@ -101,11 +90,13 @@ TEST_F(CardRecheckTests, TheHistoryLearnsOfDamage) {
 
 TEST_F(CardRecheckTests, EndsWhenADriveIsEjectedAndBlamesNoCopyForIt) {
     const QString large = queue.folder.path(u"B/large"_s);  // takes hours to read
-    constexpr qint64 size = 1LL << 40;
+    constexpr quint64 size = 1ULL << 40;
     QDir().mkpath(large);
     QFile file(large + u'/' + clip.path);
-    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.resize(size));
-    list(large, size, u"0123456789abcdef"_s);
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.resize(qint64(size)));
+    TestHashLists::writeEntries(
+        large,
+        {{.path = clip.path, .size = size, .hashes = {{HashAlgorithm::xxh64, u"0123456789abcdef"_s}}}});
     card.copies[1] = copyIn(u"B"_s, u"large"_s);
     queue.context->history->upsert(card);
 

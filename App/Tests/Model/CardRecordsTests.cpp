@@ -33,9 +33,7 @@ protected:
 
     TestQueue queue;
     DriveList drives{queue.controller};
-    AppSettings settings{
-        std::make_shared<GlobalSettingsStore>(queue.folder.path("settings.json"), std::nullopt),
-        queue.controller};
+    AppSettings settings{queue.settings, queue.controller};
     CardRecords records{queue.controller, drives, settings};
 };
 

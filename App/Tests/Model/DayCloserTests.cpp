@@ -6,12 +6,10 @@
 
 #include "Design/Fmt.h"
 #include "Files/AppPaths.h"
-#include "Hashing/Hashing.h"
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
-#include "Kit/TestFiles.h"
+#include "Kit/TestHashLists.h"
 #include "Kit/TestQueue.h"
-#include "MHL/MHLWriter.h"
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
@@ -50,16 +48,7 @@ protected:
     VerifiedCopy copyOn(const VolumeInfo& drive) const {
         const QString root = drive.mountPath + "/A001";  // as with the template "{roll}"
         TestFiles::make(root, {clip});
-        const QByteArray content = TestFiles::read(root + '/' + clip.path);
-        MHLWriter{{}, SystemClock(), QTimeZone::utc()}.writeGeneration(
-            root,
-            {{clip.path,
-              quint64(clip.size),
-              {},
-              {{HashAlgorithm::xxh64, Hashing::hash(content, HashAlgorithm::xxh64)}},
-              MHLAction::original,
-              {}}},
-            {}, "transfer");
+        TestHashLists::write(root, {clip});
         return {.volumeUUID = drive.uuid,
                 .volumeName = drive.name,
                 .physicalIdentity = drive.physicalIdentity,
@@ -91,9 +80,7 @@ protected:
     DeviceTestModel deviceTest{queue.controller, drives, work};
     Ejector ejector{queue.controller, drives, message, deviceTest};
     ProxyQueue proxies;
-    AppSettings settings{
-        std::make_shared<GlobalSettingsStore>(queue.folder.path("settings.json"), std::nullopt),
-        queue.controller};
+    AppSettings settings{queue.settings, queue.controller};
     Notifier notifier{settings};
     Maintenance maintenance{queue.controller, drives, settings, work, notifier};
     CardRecords records{queue.controller, drives, settings};

@@ -2,11 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "Hashing/Hashing.h"
 #include "Kit/Eventually.h"
-#include "Kit/TestFiles.h"
+#include "Kit/TestHashLists.h"
 #include "Kit/TestQueue.h"
-#include "MHL/MHLWriter.h"
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
 #include "Model/Maintenance.h"
@@ -21,9 +19,7 @@ protected:
         const VolumeInfo volume{.mountPath = queue.folder.path(name), .name = name, .uuid = name};
         const QString roll = volume.mountPath + "/A001";
         TestFiles::write(roll + "/clip.mov", "film");
-        const QString hash = Hashing::hash("film", HashAlgorithm::xxh64);
-        MHLWriter{{}, SystemClock(), QTimeZone::utc()}.writeGeneration(
-            roll, {{"clip.mov", 4, {}, {{HashAlgorithm::xxh64, hash}}}}, {}, "transfer");
+        TestHashLists::write(roll, {{"clip.mov"}});
         queue.volumes->set(volume);
         return volume;
     }
@@ -33,9 +29,7 @@ protected:
 
     TestQueue queue;
     DriveList drives{queue.controller};
-    AppSettings settings{
-        std::make_shared<GlobalSettingsStore>(queue.folder.path("settings.json"), std::nullopt),
-        queue.controller};
+    AppSettings settings{queue.settings, queue.controller};
     Notifier notifier{settings};
     BackgroundWork work;
     Maintenance maintenance{queue.controller, drives, settings, work, notifier};

@@ -43,9 +43,7 @@ protected:
     DesktopNotices desktop;
     TestQueue queue;
     DriveList drives{queue.controller};
-    AppSettings settings{
-        std::make_shared<GlobalSettingsStore>(queue.folder.path("settings.json"), std::nullopt),
-        queue.controller};
+    AppSettings settings{queue.settings, queue.controller};
     Notifier notifier{settings};
     BackgroundWork backgroundWork;
     Maintenance maintenance{queue.controller, drives, settings, backgroundWork, notifier};

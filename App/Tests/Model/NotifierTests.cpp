@@ -34,9 +34,7 @@ protected:
     }
 
     TestQueue queue;
-    AppSettings settings{
-        std::make_shared<GlobalSettingsStore>(queue.folder.path("settings.json"), std::nullopt),
-        queue.controller};
+    AppSettings settings{queue.settings, queue.controller};
     Notifier notifier{settings};
     Told told;
     const CardRecord safe{.status = CardStatus::verified,

@@ -13,9 +13,7 @@
 TEST(PowerWatch, WarnsOnceForEachLevel) {
     DesktopNotices desktop;
     TestQueue queue;
-    AppSettings settings(
-        std::make_shared<GlobalSettingsStore>(queue.folder.path("settings.json"), std::nullopt),
-        queue.controller);
+    AppSettings settings(queue.settings, queue.controller);
     Notifier notifier(settings);
     const auto setBattery = [&](const QByteArray& status, int percent) {
         const QString battery = queue.folder.path("sys/class/power_supply/BAT0/");

@@ -50,9 +50,7 @@ protected:
     FakeDisks disks;
     TestQueue queue;
     DriveList drives{queue.controller};
-    AppSettings settings{
-        std::make_shared<GlobalSettingsStore>(queue.folder.path("settings.json"), std::nullopt),
-        queue.controller};
+    AppSettings settings{queue.settings, queue.controller};
     Notifier notifier{settings};
     BackgroundWork work;
     Maintenance maintenance{queue.controller, drives, settings, work, notifier};

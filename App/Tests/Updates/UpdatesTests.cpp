@@ -49,9 +49,7 @@ protected:
 
     AccountServer server;
     TestQueue queue;
-    AppSettings settings{
-        std::make_shared<GlobalSettingsStore>(queue.folder.path(u"settings.json"_s), std::nullopt),
-        queue.controller};
+    AppSettings settings{queue.settings, queue.controller};
     Notifier notifier{settings};
     AppMessage message;
     Updates updates{message, notifier, [] { return false; }};

@@ -5,7 +5,6 @@
 
 #include <QFile>
 #include <QGuiApplication>
-#include <QTimer>
 #include <QWebEngineUrlScheme>
 #include <cstdio>
 #include <cstdlib>

@@ -5,12 +5,10 @@
 #include <QDir>
 
 #include "Automation/DriveHealth.h"
-#include "Hashing/Hashing.h"
 #include "Kit/FakeDisks.h"
 #include "Kit/TestDrive.h"
-#include "Kit/TestFiles.h"
+#include "Kit/TestHashLists.h"
 #include "Kit/TestProduction.h"
-#include "MHL/MHLWriter.h"
 
 namespace {
 
@@ -41,20 +39,8 @@ protected:
         for (int drive : {0, 1}) {
             const QString roll = drives[drive]->path(u"A001"_s);
             TestFiles::make(roll, clips);
-            QList<MHLWriter::FileInput> list;
-            for (const TestFile& clip : clips) {
-                const QByteArray content = TestFiles::read(roll + u'/' + clip.path);
-                list << MHLWriter::FileInput{
-                    clip.path,
-                    quint64(content.size()),
-                    clip.modified,
-                    {{HashAlgorithm::xxh64, Hashing::hash(content, HashAlgorithm::xxh64)}},
-                    MHLAction::original,
-                    {}};
-                card.files[clip.path] = quint64(content.size());
-            }
-            const SystemClock clock;
-            MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(roll, list, {}, u"transfer"_s);
+            TestHashLists::write(roll, clips);
+            for (const TestFile& clip : clips) card.files[clip.path] = quint64(clip.size);
             card.copies << VerifiedCopy{.volumeUUID = volumes[drive].uuid,
                                         .volumeName = volumes[drive].name,
                                         .physicalIdentity = volumes[drive].name,

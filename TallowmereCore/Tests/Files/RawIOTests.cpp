@@ -10,7 +10,6 @@
 
 #include "Hashing/Hashing.h"
 #include "Kit/TestDrive.h"
-#include "Platform/FileIO.h"
 
 namespace {
 

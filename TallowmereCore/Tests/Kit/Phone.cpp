@@ -6,6 +6,9 @@
 
 #include <array>
 #include <stdexcept>
+#include <thread>
+
+#include "Support/JSON.h"
 
 Phone::Phone(quint16 port, const QString& token)
     : token(token), socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
@@ -88,4 +91,16 @@ bool Phone::isClosed() {
     char byte;
     const ssize_t got = recv(socket, &byte, 1, 0);
     return got == 0 || (got < 0 && errno == ECONNRESET);
+}
+
+void Phone::follow(const std::atomic<bool>& isOver, std::atomic<int>& answers,
+                   std::chrono::milliseconds pause) {
+    quint64 revision = 0;
+    while (!isOver) {
+        const Answer answer = get(u"/api/state?since=%1"_s.arg(revision));
+        if (answer.status != 200) return;
+        revision = parseJSON(answer.body).value("revision", quint64(0));
+        ++answers;
+        std::this_thread::sleep_for(pause);
+    }
 }

@@ -3,6 +3,8 @@
 #include <QByteArray>
 #include <QMap>
 #include <QString>
+#include <atomic>
+#include <chrono>
 
 // A phone as the remote's server sees it: one connection that speaks HTTP, well or badly. Answers have 20 s.
 class Phone {
@@ -19,6 +21,9 @@ public:
     };
     Answer get(const QString& path, const QByteArray& headers = {});
     Answer post(const QString& path, const QByteArray& body = {});
+    // Asks for each new state until it is over, as the page does. Counts the answers.
+    void follow(const std::atomic<bool>& isOver, std::atomic<int>& answers,
+                std::chrono::milliseconds pause = {});
 
     void ask(const QByteArray& method, const QString& path, const QByteArray& headers = {},
              const QByteArray& body = {});

@@ -2,6 +2,7 @@
 
 #include "Automation/AutomationController.h"
 #include "Kit/TemporaryFolder.h"
+#include "Planning/GlobalSettingsStore.h"
 
 // Volumes that a test makes up.
 class FakeVolumes : public VolumeProvider {
@@ -50,6 +51,8 @@ public:
     bool isCopying(const CardItemPtr& card);
 
     const TemporaryFolder folder;
+    const std::shared_ptr<GlobalSettingsStore> settings =
+        std::make_shared<GlobalSettingsStore>(folder.path(u"settings.json"_s), std::nullopt);
     const std::shared_ptr<FakeVolumes> volumes = std::make_shared<FakeVolumes>();
     const ContextPtr context;
     VolumeInfo drive;  // where all cards go; of 100 bytes for each percent

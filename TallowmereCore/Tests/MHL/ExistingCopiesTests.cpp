@@ -4,10 +4,8 @@
 
 #include <QDir>
 
-#include "Hashing/Hashing.h"
 #include "Kit/TemporaryFolder.h"
-#include "Kit/TestFiles.h"
-#include "MHL/MHLWriter.h"
+#include "Kit/TestHashLists.h"
 #include "Scan/FileScanner.h"
 
 namespace {
@@ -17,18 +15,13 @@ protected:
     // Copies the first files of the card to a roll folder and lists them.
     void copy(const QString& roll, int count, HashAlgorithm algorithm = HashAlgorithm::xxh64,
               MHLAction action = MHLAction::original) {
-        QList<MHLWriter::FileInput> inputs;
+        QList<MHLWriter::FileInput> entries;
         for (const ScannedFile& file : scan().files.first(count)) {
-            const QByteArray content = TestFiles::read(card + '/' + file.relativePath);
-            TestFiles::write(drive(roll) + '/' + file.relativePath, content);
-            inputs << MHLWriter::FileInput{file.relativePath,
-                                           file.size,
-                                           {},
-                                           {{algorithm, Hashing::hash(content, algorithm)}},
-                                           action,
-                                           {}};
+            const QString path = file.relativePath;
+            TestFiles::write(drive(roll) + '/' + path, TestFiles::read(card + '/' + path));
+            entries << TestHashLists::entry(drive(roll), path, algorithm, action);
         }
-        MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(drive(roll), inputs, {}, "transfer");
+        TestHashLists::writeEntries(drive(roll), entries);
     }
 
     QString drive(const QString& path) const { return disk.path("drive/" + path); }
@@ -50,7 +43,6 @@ protected:
 
     const TemporaryFolder disk;
     const QString card = disk.path("card");
-    const SystemClock clock;
 };
 
 }  // namespace
@@ -87,7 +79,7 @@ TEST_F(ExistingCopiesTests, ACopyThatFailedALaterCheckDoesNotCount) {
         const QString roll = rawValue(algorithm);
         copy(roll, 4);
         const MHLWriter::FileInput damaged{"CLIP/1.mov", 10, {}, {{algorithm, "00"}}, MHLAction::failed, {}};
-        MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(drive(roll), {damaged}, {}, "in-place");
+        TestHashLists::writeEntries(drive(roll), {damaged}, "in-place");
     }
     EXPECT_EQ(matches(), (QMap<QString, qint64>{{"xxh64", 3}, {"md5", 3}}));
     copy("md5", 4);

@@ -10,11 +10,10 @@
 #include "Hashing/Hashing.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
-#include "Kit/TestFiles.h"
+#include "Kit/TestHashLists.h"
 #include "MHL/MHLChain.h"
 #include "MHL/MHLReader.h"
 #include "MHL/MHLVerifier.h"
-#include "MHL/MHLWriter.h"
 #include "Scan/FileScanner.h"
 #include "Support/SimpleXML.h"
 
@@ -46,15 +45,11 @@ protected:
 
     // Lists the card in its own folder, as a camera does.
     void listCard(const QString& onlyFile = {}) {
-        QList<MHLWriter::FileInput> inputs;
-        for (const ScannedFile& file : FileScanner().scan(card).files) {
-            if (!onlyFile.isEmpty() && file.relativePath != onlyFile) continue;
-            const QByteArray content = TestFiles::read(card + '/' + file.relativePath);
-            inputs << MHLWriter::FileInput{file.relativePath,     file.size,
-                                           file.modificationDate, {{xxh64, Hashing::hash(content, xxh64)}},
-                                           MHLAction::original,   {}};
-        }
-        MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(card, inputs, {}, "in-place");
+        QList<MHLWriter::FileInput> entries;
+        for (const ScannedFile& file : FileScanner().scan(card).files)
+            if (onlyFile.isEmpty() || file.relativePath == onlyFile)
+                entries << TestHashLists::entry(card, file.relativePath);
+        TestHashLists::writeEntries(card, entries, "in-place");
     }
 
     static QMap<QString, std::optional<MHLAction>> actions(const QString& list) {

@@ -5,14 +5,12 @@
 
 #include <QDir>
 
-#include "Hashing/Hashing.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
-#include "Kit/TestFiles.h"
+#include "Kit/TestHashLists.h"
 #include "MHL/MHLChain.h"
 #include "MHL/MHLLocation.h"
 #include "MHL/MHLReader.h"
-#include "MHL/MHLWriter.h"
 
 namespace {
 
@@ -21,18 +19,10 @@ protected:
     // Lists files as they are, with one checksum each.
     QString list(const QMap<QString, HashAlgorithm>& files, const QStringList& ignore = {},
                  const QString& process = "transfer") {
-        QList<MHLWriter::FileInput> inputs;
-        for (auto file = files.begin(); file != files.end(); ++file) {
-            const QByteArray content = TestFiles::read(folder.path(file.key()));
-            inputs << MHLWriter::FileInput{file.key(),
-                                           quint64(content.size()),
-                                           {},
-                                           {{*file, Hashing::hash(content, *file)}},
-                                           MHLAction::original,
-                                           {}};
-        }
-        return MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(folder.path(), inputs, {}, process,
-                                                                      ignore);
+        QList<MHLWriter::FileInput> entries;
+        for (auto file = files.begin(); file != files.end(); ++file)
+            entries << TestHashLists::entry(folder.path(), file.key(), *file);
+        return TestHashLists::writeEntries(folder.path(), entries, process, ignore);
     }
 
     MHLVerifyResult verify(bool write = false) const {
@@ -40,7 +30,6 @@ protected:
     }
 
     const TemporaryFolder folder;
-    const SystemClock clock;
 };
 
 constexpr auto xxh64 = HashAlgorithm::xxh64;
@@ -163,13 +152,8 @@ TEST(MHLVerifierOnDrives, ADriveThatFailsOrHangsEndsTheCheck) {
     TestDrive drive({.faulty = true});
     const TestFile clip{"A001/clip.mov", 5'000'000};
     TestFiles::make(drive.path(), {clip, {"A001/other.mov", 5'000'000, {}, 1}});
-    QList<MHLWriter::FileInput> files;
-    for (const char* name : {"clip.mov", "other.mov"}) {
-        const QByteArray content = TestFiles::read(drive.path(u"A001/"_s + name));
-        files << MHLWriter::FileInput{name, 5'000'000, {}, {{xxh64, Hashing::hash(content, xxh64)}}};
-    }
-    const QString list = MHLWriter{{}, SystemClock(), QTimeZone::utc()}.writeGeneration(
-        drive.path("A001"), files, {}, "transfer");
+    const QString roll = drive.path("A001");
+    const QString list = TestHashLists::write(roll, {{"clip.mov"}, {"other.mov"}});
     MHLVerifier verifier;
     verifier.cancel = std::make_shared<CancelToken>();
     const auto error = [&] {
@@ -212,9 +196,7 @@ TEST(MHLVerifierOnDrives, AFolderThatCannotBeOpenedHasLostNothing) {
     TestDrive drive({.faulty = true});
     const QString roll = drive.path("A001");
     TestFiles::make(roll, {{"PRIVATE/clip.mov", 1000}});
-    const QByteArray content = TestFiles::read(roll + "/PRIVATE/clip.mov");
-    MHLWriter{{}, SystemClock(), QTimeZone::utc()}.writeGeneration(
-        roll, {{"PRIVATE/clip.mov", 1000, {}, {{xxh64, Hashing::hash(content, xxh64)}}}}, {}, "transfer");
+    TestHashLists::write(roll, {{"PRIVATE/clip.mov"}});
     drive.eject();
     drive.connect();
     const MHLVerifier verifier;
@@ -251,16 +233,12 @@ TEST_F(MHLVerifierTests, FindsTheRootsOfADrive) {
 // Another tool has sealed a whole day. Then one of the rolls got a new clip.
 TEST_F(MHLVerifierTests, RollsInASealedFolderAreStillChecked) {
     TestFiles::make(folder.path(), {{"A001/a.mov", 10}, {"A002/a.mov", 10}, {"A002/new.mov", 10}});
-    const auto listRoll = [&](const QString& roll, const QStringList& names) {
-        QList<MHLWriter::FileInput> files;
-        for (const QString& name : names) files << MHLWriter::FileInput{name, 10, {}, {{xxh64, "0"}}};
-        MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(folder.path(roll), files, {}, "transfer");
-    };
-    listRoll("A001", {"a.mov"});
-    listRoll("A002", {"a.mov"});
+    const QList<TestFile> clip{{"a.mov"}};
+    TestHashLists::write(folder.path("A001"), clip);
+    TestHashLists::write(folder.path("A002"), clip);
     list({{"A001/a.mov", xxh64}, {"A002/a.mov", xxh64}}, {}, "in-place");
     EXPECT_EQ(MHLVerifier::mhlRoots(folder.path(), 10).folders, QStringList{folder.path()});
-    listRoll("A002", {"a.mov", "new.mov"});
+    TestHashLists::write(folder.path("A002"), clip + QList<TestFile>{{"new.mov"}});
     EXPECT_EQ(MHLVerifier::mhlRoots(folder.path(), 10).folders,
               QStringList({folder.path(), folder.path("A002")}));
 }

@@ -3,7 +3,6 @@
 
 #include "Platform/Preferences.h"
 #include "Support/JSON.h"
-#include "TallowmereRemote/RemoteBackend.h"
 #include "TallowmereRemote/RemoteRevision.h"
 
 namespace {

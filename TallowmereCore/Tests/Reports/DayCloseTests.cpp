@@ -5,14 +5,12 @@
 #include <QDir>
 #include <thread>
 
-#include "Hashing/Hashing.h"
 #include "History/History.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
-#include "Kit/TestFiles.h"
+#include "Kit/TestHashLists.h"
 #include "MHL/MHLLocation.h"
 #include "MHL/MHLVerifier.h"
-#include "MHL/MHLWriter.h"
 #include "Platform/DriveReader.h"
 #include "Volumes/SystemVolumeProvider.h"
 
@@ -20,22 +18,6 @@ namespace {
 
 const QList<TestFile> footage{
     {"Clip/A001C001.MXF", 3'000'000}, {"Clip/A001C002.mxf", 300}, {"Clip/index.xml", 50}};
-
-// Lists what is there, as after a copy.
-void list(const QString& root, const QList<TestFile>& files, HashAlgorithm algorithm = HashAlgorithm::xxh64) {
-    QList<MHLWriter::FileInput> inputs;
-    for (const TestFile& file : files) {
-        const QByteArray content = TestFiles::read(root + '/' + file.path);
-        inputs << MHLWriter::FileInput{file.path,
-                                       quint64(content.size()),
-                                       {},
-                                       {{algorithm, Hashing::hash(content, algorithm)}},
-                                       MHLAction::original,
-                                       {}};
-    }
-    const SystemClock clock;
-    MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(root, inputs, {}, "transfer");
-}
 
 // Drives are folders here, which the volumes' paths make into drives of their own.
 class DayCloseTests : public testing::Test {
@@ -48,7 +30,7 @@ protected:
                       const QList<TestFile>& files = footage) const {
         const QString root = folder.path(drive + '/' + roll);
         TestFiles::make(root, files);
-        list(root, files);
+        TestHashLists::write(root, files);
         return {.volumeUUID = "uuid-" + drive,
                 .volumeName = drive,
                 .physicalIdentity = drive,
@@ -235,7 +217,7 @@ TEST_F(DayCloseTests, QuickCheckTrustsOnlyGoodLists) {
     TestFiles::write(folder.path("A/outside.mov"), "x");
     const QString foreign = folder.path("A/A002");
     TestFiles::make(foreign, {{"C1.MOV", 100}});
-    list(foreign, {{"C1.MOV"}, {"../outside.mov"}});
+    TestHashLists::write(foreign, {{"C1.MOV"}, {"../outside.mov"}});
     EXPECT_EQ(DayClose::quickVerify(foreign, nullptr).missing, QList<QString>("../outside.mov"));
 
     const QString lists = MHLLocation::folder(root);
@@ -272,7 +254,7 @@ TEST_F(DayCloseTests, AQuickCheckOfAFailingDriveMissesNothing) {
     const QString roll = drive.path("A001");
     const TestFile clip{"PRIVATE/C1.MOV", 1000};
     TestFiles::make(roll, {clip});
-    list(roll, {clip});
+    TestHashLists::write(roll, {clip});
     drive.eject();
     drive.connect();
     TestFiles::listing(roll + "/ascmhl");  // from memory the next time
@@ -321,7 +303,7 @@ TEST_F(DayCloseTests, ADriveThatHangsKeepsNobodyWaiting) {
         for (const TestDrive* drive : {&good, &stuck}) {
             const VolumeInfo volume = *volumes.volumeFor(drive->path());
             TestFiles::make(drive->path(roll), {clip});
-            list(drive->path(roll), {clip});
+            TestHashLists::write(drive->path(roll), {clip});
             record.copies << VerifiedCopy{.volumeUUID = volume.uuid,
                                           .volumeName = volume.name,
                                           .physicalIdentity = volume.physicalIdentity,

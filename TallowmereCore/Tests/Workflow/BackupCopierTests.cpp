@@ -7,10 +7,9 @@
 
 #include "Hashing/Hashing.h"
 #include "Kit/TestDrive.h"
-#include "Kit/TestFiles.h"
+#include "Kit/TestHashLists.h"
 #include "Kit/TestProduction.h"
 #include "MHL/MHLVerifier.h"
-#include "MHL/MHLWriter.h"
 #include "Planning/DestinationPicker.h"
 #include "Workflow/Archive.h"
 
@@ -157,19 +156,11 @@ TEST_F(BackupCopierTest, CopiesNothingThatItCannotProve) {
     card.fileHashes.clear();
     expectRefused("a record without files");
     card = whole;
-    const QString known = card.fileHashes.take(clips[1].path);
+    card.fileHashes.remove(clips[1].path);
     expectRefused("no checksum for a file");
 
     // The backup's own hash lists know it.
-    const SystemClock clock;
-    MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(backup->path(rollFolder),
-                                                           {{clips[1].path,
-                                                             quint64(clips[1].size),
-                                                             clips[1].modified,
-                                                             {{HashAlgorithm::xxh64, known}},
-                                                             MHLAction::original,
-                                                             {}}},
-                                                           {}, u"transfer"_s);
+    TestHashLists::write(backup->path(rollFolder), {clips[1]});
     EXPECT_EQ(copy(*target).kind, Kind::copied);
 }
 

@@ -5,11 +5,9 @@
 #include <QDir>
 #include <QProcess>
 
-#include "Hashing/Hashing.h"
 #include "Kit/TestDrive.h"
-#include "Kit/TestFiles.h"
+#include "Kit/TestHashLists.h"
 #include "Kit/TestProduction.h"
-#include "MHL/MHLWriter.h"
 #include "Platform/Disks.h"
 
 using namespace std::chrono_literals;
@@ -34,18 +32,9 @@ protected:
     void backUp(const QString& roll) {
         const QString folder = drive->path(roll);
         TestFiles::make(folder, clips);
-        QList<MHLWriter::FileInput> list;
+        TestHashLists::write(folder, clips);
         CardRecord card{.projectID = film.project().id, .roll = roll};
-        for (const TestFile& clip : clips) {
-            const QByteArray content = TestFiles::read(folder + u'/' + clip.path);
-            list << MHLWriter::FileInput{
-                clip.path,
-                quint64(content.size()),
-                clip.modified,
-                {{HashAlgorithm::xxh64, Hashing::hash(content, HashAlgorithm::xxh64)}}};
-            card.files[clip.path] = quint64(content.size());
-        }
-        MHLWriter{{}, SystemClock(), QTimeZone::utc()}.writeGeneration(folder, list, {}, u"transfer"_s);
+        for (const TestFile& clip : clips) card.files[clip.path] = quint64(clip.size);
         card.copies = {
             {.volumeUUID = volume.uuid, .volumeName = volume.name, .rollPath = folder, .pathInVolume = roll}};
         film.context->history->upsert(card);

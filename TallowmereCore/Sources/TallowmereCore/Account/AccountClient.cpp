@@ -107,7 +107,7 @@ std::optional<QUrl> AccountClient::defaultServer() {
 }
 
 AccountClient::AccountClient(std::optional<QUrl> baseURL, HTTPClient http, std::unique_ptr<TokenStore> store)
-    : http(std::move(http)), tokens(std::move(store)), baseURL_(std::move(baseURL)) {}
+    : baseURL(std::move(baseURL)), http(std::move(http)), tokens(std::move(store)) {}
 
 void AccountClient::stop() {
     stopped->cancel();
@@ -115,16 +115,6 @@ void AccountClient::stop() {
 
 QString AccountClient::deviceID() const {
     return knownDevice();
-}
-
-std::optional<QUrl> AccountClient::baseURL() const {
-    const std::lock_guard guard(lock);
-    return baseURL_;
-}
-
-void AccountClient::setBaseURL(const std::optional<QUrl>& url) {
-    const std::lock_guard guard(lock);
-    baseURL_ = url;
 }
 
 std::optional<QString> AccountClient::token() {
@@ -144,10 +134,9 @@ void AccountClient::setTokenObserver(std::function<void()> observer) {
 }
 
 HTTPClient::Request AccountClient::request(const QByteArray& method, const QString& path) const {
-    const auto server = baseURL();
     const QString none = u"Kein Server eingestellt."_s;
-    if (!server) throw AccountError::transport({none, none});
-    return {.method = method, .url = HTTPClient::below(*server, path), .patience = 120s, .cancel = stopped};
+    if (!baseURL) throw AccountError::transport({none, none});
+    return {.method = method, .url = HTTPClient::below(*baseURL, path), .patience = 120s, .cancel = stopped};
 }
 
 HTTPClient::Request AccountClient::authorized(const QByteArray& method, const QString& path) {
@@ -185,13 +174,13 @@ QString AccountClient::checkCode(const QString& challenge) {
 std::optional<QUrl> AccountClient::beginLink(const QString& macName) {
     QByteArray random(32, Qt::Uninitialized);
     const std::lock_guard guard(lock);
-    if (!baseURL_ || RAND_bytes(reinterpret_cast<unsigned char*>(random.data()), int(random.size())) != 1)
+    if (!baseURL || RAND_bytes(reinterpret_cast<unsigned char*>(random.data()), int(random.size())) != 1)
         return std::nullopt;
     const QString verifier = base64url(random), challenge = challengeFor(verifier);
     pendingVerifier = verifier;
     pendingCheckCode = checkCode(challenge);
     const QUrl page = HTTPClient::below(
-        *baseURL_, u"link"_s, {{u"device"_s, deviceID()}, {u"name"_s, macName}, {u"challenge"_s, challenge}});
+        *baseURL, u"link"_s, {{u"device"_s, deviceID()}, {u"name"_s, macName}, {u"challenge"_s, challenge}});
     return page.isValid() ? std::optional(page) : std::nullopt;
 }
 

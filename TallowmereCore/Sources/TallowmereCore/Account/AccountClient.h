@@ -46,8 +46,7 @@ public:
     // Ends every request under way and all to come with TMError::cancelled, when the application quits.
     void stop();
 
-    std::optional<QUrl> baseURL() const;
-    void setBaseURL(const std::optional<QUrl>& url);
+    const std::optional<QUrl> baseURL;
     QString deviceID() const;
 
     // The secret by which the server knows this computer; none when it is not linked. The main thread does
@@ -96,7 +95,6 @@ private:
     TokenCache tokens;
 
     mutable std::mutex lock;  // guards what follows
-    std::optional<QUrl> baseURL_;
     std::optional<QString> pendingVerifier, pendingCheckCode;
 };
 

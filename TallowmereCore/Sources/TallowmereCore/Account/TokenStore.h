@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Platform/Secrets.h"
-#include "Support/Record.h"
 
 // Keeps the device token, by which the account's server knows this computer, in the user's keyring. Each
 // build of another maker has a place of its own there.

@@ -239,7 +239,7 @@ void CardRun::writeHashLists() {
         else
             listed.destinations << destination;
     }
-    const auto written = MHLJob::write(listed, context->creator(), *context->clock, pipeline.patience);
+    const auto written = MHLJob::write(listed, context->creator, *context->clock, pipeline.patience);
     hashLists.insert(written.destinations);
     issues << written.issues;
 

@@ -10,16 +10,6 @@ TallowmereContext::TallowmereContext(std::shared_ptr<ProjectStore> projects, std
       clock(std::move(clock)),
       pdfRenderer(std::move(pdfRenderer)) {}
 
-MHLCreator TallowmereContext::creator() const {
-    const std::lock_guard guard(lock);
-    return creator_;
-}
-
-void TallowmereContext::setCreator(const MHLCreator& creator) {
-    const std::lock_guard guard(lock);
-    creator_ = creator;
-}
-
 GlobalSettings TallowmereContext::global() const {
     const std::lock_guard guard(lock);
     return global_;

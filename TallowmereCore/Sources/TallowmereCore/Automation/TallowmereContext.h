@@ -27,9 +27,8 @@ public:
     const std::shared_ptr<VolumeProvider> volumes;
     const std::shared_ptr<const Clock> clock;
     const PDFRenderer pdfRenderer;
+    const MHLCreator creator;
 
-    MHLCreator creator() const;
-    void setCreator(const MHLCreator& creator);
     GlobalSettings global() const;
     void setGlobal(const GlobalSettings& settings);
     bool treatDiskImagesAsSeparateDevices() const;
@@ -43,7 +42,6 @@ public:
 
 private:
     mutable std::mutex lock;  // guards what follows
-    MHLCreator creator_;
     GlobalSettings global_;
     bool imagesAreDrives = false;
 };

@@ -11,7 +11,6 @@
 #include <mutex>
 
 #include "Files/PartialFiles.h"
-#include "Files/RawIO.h"
 #include "Files/WholeFile.h"
 #include "Support/Paths.h"
 #include "Support/ReadFile.h"

@@ -20,8 +20,6 @@
 namespace RawIO {
 
 constexpr size_t alignment = 16384;
-// Files of at least this size are flushed down to the medium with fullSync, smaller ones with a plain fsync.
-constexpr quint64 fullSyncThreshold = 4 * 1024 * 1024;
 
 struct FreeAligned {
     void operator()(unsigned char* memory) const;

@@ -13,8 +13,6 @@ public:
     void update(const void* bytes, size_t count);
     QMap<HashAlgorithm, QString> finalize();
 
-    const std::vector<std::unique_ptr<StreamingHasher>>& hashers() const { return hashers_; }
-
 private:
-    std::vector<std::unique_ptr<StreamingHasher>> hashers_;  // in the algorithms' order
+    std::vector<std::unique_ptr<StreamingHasher>> hashers;  // in the algorithms' order
 };

@@ -9,7 +9,6 @@
 #include "MHL/MHLChain.h"
 #include "Platform/Mounts.h"
 #include "Projects/Project.h"
-#include "Scan/FileScanner.h"
 #include "Support/Paths.h"
 #include "Support/ReadFile.h"
 #include "Support/SimpleXML.h"

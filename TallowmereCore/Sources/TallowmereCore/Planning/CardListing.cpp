@@ -4,7 +4,6 @@
 #include <QRegularExpression>
 
 #include "Cards/CinemaFormats.h"
-#include "Planning/ClipNames.h"
 #include "Support/Paths.h"
 
 namespace {

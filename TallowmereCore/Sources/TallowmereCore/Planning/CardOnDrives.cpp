@@ -3,6 +3,7 @@
 #include <QFile>
 #include <QSet>
 #include <filesystem>
+#include <future>
 
 #include "Files/RawIO.h"
 #include "Scan/FileScanner.h"

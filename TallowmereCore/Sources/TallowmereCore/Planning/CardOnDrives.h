@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QHash>
-#include <future>
 
 #include "Scan/ScanResult.h"
 #include "Support/TimedCall.h"

@@ -1,8 +1,5 @@
 #include "Reports/ContentList.h"
 
-#include <QDateTime>
-#include <QFileInfo>
-
 #include "Files/WholeFile.h"
 #include "Support/ByteFormat.h"
 #include "Support/DateText.h"

@@ -260,7 +260,7 @@ LText FurtherCopy::whyFailed() const {
 
 QString FurtherCopy::writeHashLists() const {
     const auto written =
-        MHLJob::write(job, how.context->creator(), *how.context->clock, how.patience).destinations.first();
+        MHLJob::write(job, how.context->creator, *how.context->clock, how.patience).destinations.first();
     if (written.error)
         AppLog::write(u"no hash list on “%1”: %2"_s.arg(target.name, written.error->current()));
     return written.file;

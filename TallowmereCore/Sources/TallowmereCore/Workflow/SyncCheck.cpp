@@ -4,8 +4,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Support/Text.h"
-
 namespace {
 
 using SyncCheck::Span;
