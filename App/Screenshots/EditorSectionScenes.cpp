@@ -1,9 +1,10 @@
-// The project editor's folders, cameras and target values.
+// The sections of the project editor below its first picture.
 #include "Design/Card.h"
 #include "Design/Fmt.h"
 #include "Projects/CamerasSection.h"
 #include "Projects/FolderStructure.h"
 #include "Projects/FoldersSection.h"
+#include "Projects/ProxySection.h"
 #include "Projects/TargetsSection.h"
 #include "SampleCards.h"
 #include "Scene.h"
@@ -63,6 +64,14 @@ QWidget* targets() {
     return scene<TargetsSection>(state);
 }
 
+QWidget* proxies() {
+    ProjectEditorState state = editor();
+    state.project.proxyEnabled = true;
+    state.project.proxyLUTPath = u"/home/anna/LUTs/Northern Light Day Exterior v3.cube"_s;
+    state.project.proxyOnDrive = true;
+    return scene<ProxySection>(state);
+}
+
 const Scene layouts[] = {{u"folders-layout-1"_s, [] { return layout(0); }, widths},
                          {u"folders-layout-2"_s, [] { return layout(1); }, widths},
                          {u"folders-layout-3"_s, [] { return layout(2); }, widths},
@@ -72,6 +81,7 @@ const Scene layouts[] = {{u"folders-layout-1"_s, [] { return layout(0); }, width
                          {u"folders-layout-7"_s, [] { return layout(6); }, widths}};
 const Scene others[] = {{u"folders-by-hand"_s, byHand, widths},
                         {u"cameras-dozen"_s, dozen, widths},
-                        {u"targets"_s, targets, widths}};
+                        {u"targets"_s, targets, widths},
+                        {u"proxies"_s, proxies, widths}};
 
 }  // namespace

@@ -64,6 +64,18 @@ QWidget* withoutDrives() {
     return page(empty);
 }
 
+// They were there before the program.
+QWidget* withOtherDrives() {
+    const Project project(u"Northern Light"_s);
+    TodayContent empty = content(project);
+    DrivesRowState drives;
+    for (const VolumeInfo& volume : SampleCards::drives())
+        drives.others.append({.id = *volume.uuid, .name = volume.name, .volume = volume, .canEject = true});
+    empty.drives = drivesRow(drives);
+    empty.empty = emptyToday(project, drives.others.size());
+    return page(empty);
+}
+
 QWidget* beforeTheFirstCard() {
     TodayContent ready = content(production());
     ready.empty = emptyToday(production());
@@ -113,6 +125,7 @@ QWidget* trouble() {
 
 const Scene scenes[] = {{u"today-first"_s, firstStart, {770}},
                         {u"today-no-drives"_s, withoutDrives, {770}},
+                        {u"today-other-drives"_s, withOtherDrives, {770}},
                         {u"today-ready"_s, beforeTheFirstCard, {770, 1230}},
                         {u"today-afternoon"_s, afternoon, {770, 1230, 1710}},
                         {u"today-trouble"_s, trouble, {770}}};

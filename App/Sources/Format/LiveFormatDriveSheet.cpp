@@ -88,15 +88,14 @@ void LiveFormatDriveSheet::erase(const DriveFormatter::Plan& plan) {
         [context = model.context, plan, cancel] {
             return DriveFormatter{.context = context}.erase(plan, *cancel);
         },
-        [this, volumes, watch](const std::optional<LText>& refusal) {
+        [this, volumes, watch, cancel](const std::optional<LText>& refusal) {
             disconnect(watch);
             work.reset();
             if (!refusal)
                 for (const VolumeInfo& erased : volumes) model.drives.forget(erased.mountPath);
             model.drives.refreshVolumes();
-            if (refusal)
-                fail(refusal->current());
-            else
-                accept();
+            if (!refusal) return accept();
+            const auto need = cancel->isCancelled() ? needFor(volumes) : std::nullopt;
+            fail(need.value_or(refusal->current()));
         });
 }

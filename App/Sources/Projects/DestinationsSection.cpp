@@ -49,6 +49,11 @@ DestinationsContent destinationsContent(const ProjectEditorState& state) {
             project.destinations.end())
             content.offers.append(
                 {volume, u"%1 (%2, %3)"_s.arg(volume.name, free(volume), volume.fileSystem)});
+    const bool lacksDrives = project.destinations.size() < 2 && !content.offers.isEmpty();
+    if (lacksDrives && content.mode == DestinationMode::connected)
+        content.explanation = ui(
+            u"Vasterline nimmt die externen Platten, die du ansteckst, als die zwei Sicherungen. Platten, die vorher schon da waren, fügst du hier hinzu."_s,
+            u"Vasterline takes the external drives that you connect as the two backups. Add drives here that were connected before."_s);
     if (project.destinations.size() == 1)
         content.needsTwo = ui(u"Für „darf formatiert werden“ braucht es zwei Platten."_s,
                               u"Two drives are needed for “safe to format”."_s);

@@ -1,7 +1,9 @@
 #include "Projects/EditorSection.h"
 
 #include "Components/SectionLabel.h"
+#include "Design/Button.h"
 #include "Design/Card.h"
+#include "Design/FlowLayout.h"
 #include "Design/Label.h"
 
 EditorSection::EditorSection(const QString& title) {
@@ -42,6 +44,15 @@ QWidget* EditorSection::addWideField(const QString& label, QWidget* control) {
     control->setAccessibleName(label);
     addWidget(widget);
     return widget;
+}
+
+QWidget* EditorSection::addFile(const QString& label, Label* name, const QList<Button*>& buttons) {
+    auto* file = new QWidget;
+    auto* row = new FlowLayout(8, 6);  // the buttons stand below a long name
+    file->setLayout(row);
+    row->addWidget(name);
+    for (Button* button : buttons) row->addWidget(button);
+    return addField(label, file);
 }
 
 void EditorSection::addWidget(QWidget* row) {

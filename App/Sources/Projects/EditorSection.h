@@ -4,6 +4,8 @@
 #include "Model/ProjectDraft.h"
 #include "Volumes/VolumeInfo.h"
 
+class Button;
+class Label;
 class QVBoxLayout;
 
 // What the project editor shows.
@@ -40,9 +42,10 @@ signals:
 protected:
     // A row of the form; returns it, to be hidden.
     QWidget* addField(const QString& label, QWidget* control);
-    QWidget* addWideField(const QString& label, QWidget* control);  // the label above it
-    void addWidget(QWidget* row);                                   // as wide as the section
-    void addNote(QWidget* note);                                    // below the control that it explains
+    QWidget* addWideField(const QString& label, QWidget* control);                       // the label above it
+    QWidget* addFile(const QString& label, Label* name, const QList<Button*>& buttons);  // that was chosen
+    void addWidget(QWidget* row);  // as wide as the section
+    void addNote(QWidget* note);   // below the control that it explains
 
 private:
     QVBoxLayout* rows;

@@ -26,15 +26,9 @@ GeneralSection::GeneralSection()
     location = addText(ui(u"Ort (Standard, z. B. München)"_s, u"Location (default, e.g. Munich)"_s),
                        [](Project& project, const QString& text) { project.location = text; });
 
-    auto* logoRow = new QWidget;
-    auto* row = new QHBoxLayout(logoRow);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
-    row->addWidget(logo, 1);
     auto* choose = new Button(ui(u"Wählen …"_s, u"Choose …"_s));
-    row->addWidget(choose);
     connect(choose, &QPushButton::clicked, this, &GeneralSection::chooseLogo);
-    addField(u"Logo"_s, logoRow);
+    addFile(u"Logo"_s, logo, {choose});
 
     language->offer({{ReportLanguage::de, u"Deutsch"_s}, {ReportLanguage::en, u"English"_s}});
     language->onChosen = [this](ReportLanguage chosen) {

@@ -20,22 +20,11 @@ ProxySection::ProxySection()
             [this](bool on) { emit edited([on](Project& project) { project.proxyEnabled = on; }); });
     addWidget(isOn);
 
-    auto* lutRow = new QWidget;
-    auto* column = new QVBoxLayout(lutRow);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(6);
-    column->addWidget(lut);
-    auto* row = new QHBoxLayout;
-    row->setSpacing(8);
     auto* choose = new Button(ui(u"Wählen …"_s, u"Choose …"_s));
-    row->addWidget(choose);
-    row->addWidget(removeLUT);
-    row->addStretch();
-    column->addLayout(row);
     connect(choose, &QPushButton::clicked, this, &ProxySection::chooseLUT);
     connect(removeLUT, &QPushButton::clicked, this,
             [this] { emit edited([](Project& project) { project.proxyLUTPath.reset(); }); });
-    details += addField(u"LUT"_s, lutRow);
+    details += addFile(u"LUT"_s, lut, {choose, removeLUT});
 
     size->offer({{ProxyMaker::Size::hd, u"1920 × 1080 (HEVC)"_s},
                  {ProxyMaker::Size::hd720, u"1280 × 720 (H.264)"_s}});

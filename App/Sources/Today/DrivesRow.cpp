@@ -19,6 +19,20 @@ bool isNearlyFull(const VolumeInfo& volume) {
     return volume.available < quint64(double(volume.capacity) * 0.02) + 20'000'000'000;
 }
 
+QString hintOf(const DrivesRowState& state) {
+    const bool hasOne = !state.destinations.isEmpty();
+    if (!state.takesDrives)
+        return hasOne ? ui(u"Eine zweite externe Platte anschließen und „Als Ziel nehmen“ anklicken."_s,
+                           u"Connect a second external drive and click “Use as destination”."_s)
+                      : ui(u"Zwei externe Platten anschließen und jeweils „Als Ziel nehmen“ anklicken."_s,
+                           u"Connect two external drives and click “Use as destination” for each."_s);
+    return hasOne
+               ? ui(u"Eine zweite externe Platte anschließen. Vasterline nimmt sie automatisch als zweite Sicherung."_s,
+                    u"Connect a second external drive. Vasterline takes it as the second backup automatically."_s)
+               : ui(u"Zwei externe Platten anschließen. Vasterline nimmt sie automatisch als die zwei Sicherungen."_s,
+                    u"Connect two external drives. Vasterline takes them as the two backups automatically."_s);
+}
+
 QString formatTitle() {
     return ui(u"Formatieren …"_s, u"Format …"_s);
 }
@@ -41,10 +55,7 @@ DrivesRowContent drivesRow(const DrivesRowState& state) {
                                    : ui(u"weitere Platte"_s, u"other drive"_s)});
     for (DrivesRowContent::Drive& drive : content.drives)
         drive.canFormat = drive.volume && currentDistribution() == Distribution::direct;
-    if (state.destinations.size() < 2 && state.others.isEmpty())
-        content.hint = ui(
-            u"Zwei externe Platten anschließen. Vasterline nimmt sie automatisch als die zwei Sicherungen."_s,
-            u"Connect two external drives. Vasterline takes them as the two backups automatically."_s);
+    if (state.destinations.size() < 2 && state.others.isEmpty()) content.hint = hintOf(state);
     if (!full.isEmpty())
         content.full = {
             .text = ui(

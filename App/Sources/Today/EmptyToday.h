@@ -10,11 +10,13 @@ class Label;
 // What to do first, while there is nothing to show.
 struct EmptyTodayContent {
     QString text;
-    QString button;  // leads to the projects page
+    QString detail = {};
+    QString button = {};  // leads to the projects page
     bool needsProject = false;
     bool operator==(const EmptyTodayContent&) const = default;
 };
-EmptyTodayContent emptyToday(const std::optional<Project>& project);
+// `others` are connected, and could become destinations.
+EmptyTodayContent emptyToday(const std::optional<Project>& project, qsizetype others = 0);
 
 class EmptyToday : public QWidget {
     Q_OBJECT
@@ -27,5 +29,6 @@ signals:
 
 private:
     Label* text;
+    Label* detail;
     Button* button;
 };

@@ -36,7 +36,9 @@ DriveTileState tile(const AppModel& model, const QString& id, const std::optiona
 }
 
 DrivesRowState drivesOf(const AppModel& model, const Project& project) {
-    DrivesRowState state{.mode = project.destinationMode(), .note = model.controller.destinationNote()};
+    DrivesRowState state{.mode = project.destinationMode(),
+                         .note = model.controller.destinationNote(),
+                         .takesDrives = model.settings.global().autoDestinations};
     for (const ProjectDestination& destination : project.destinations) {
         const auto volume = model.drives.volume(destination.volumeUUID);
         DriveTileState drive = tile(model, destination.volumeUUID, volume);
@@ -149,7 +151,8 @@ TodayContent LiveTodayPage::content() const {
     }
     if (const CardItemPtr card = result ? queue.item(*result) : nullptr)
         content.result = bannerOf(model, card->state());
-    if (cards.running.isEmpty() && cards.done.isEmpty()) content.empty = emptyToday(project);
+    if (cards.running.isEmpty() && cards.done.isEmpty())
+        content.empty = emptyToday(project, model.drives.otherDrives().size());
     for (const CardState& card : cards.running) content.running += cardRow(model, card);
     for (const CardRecord& record : cards.done) content.done += doneRow(model, record);
     for (const CardState& card : cards.failed) content.failed += cardRow(model, card);

@@ -4,6 +4,7 @@
 #include "Platform/Preferences.h"
 #include "Today/DayPlanBox.h"
 #include "Today/DrivesRow.h"
+#include "Today/EmptyToday.h"
 #include "Today/ProxyStatusLine.h"
 #include "Today/TodayNotices.h"
 
@@ -43,6 +44,27 @@ TEST_F(TodayTexts, AsksForDrivesUntilThereAreTwo) {
     EXPECT_EQ(row.hint, "");
     EXPECT_EQ(row.drives[0].kind, "empty, only by click");
     EXPECT_EQ(row.drives[1].kind, "other drive");
+}
+
+// Whoever has put two drives on the table is not told to connect two drives.
+TEST_F(TodayTexts, AsksForNoDriveThatIsThere) {
+    const struct {
+        qsizetype destinations, others;
+        const char* text;
+    } cases[] = {
+        {0, 0, "Connect two destination drives"},    {0, 1, "Connect a second destination drive"},
+        {0, 2, "Choose two destination drives"},     {1, 0, "Connect a second destination drive"},
+        {1, 3, "Choose a second destination drive"}, {2, 1, "Insert a card. Vasterline does the rest."},
+    };
+    for (const auto& one : cases) {
+        Project project(u"Film"_s);
+        project.destinations.resize(one.destinations);
+        const EmptyTodayContent content = emptyToday(project, one.others);
+        EXPECT_EQ(content.text, one.text);
+        EXPECT_EQ(content.detail.contains("Use as destination"), one.destinations < 2 && one.others > 0);
+    }
+    EXPECT_TRUE(drivesRow({.destinations = {drive("A", 0)}}).hint.contains("second"));
+    EXPECT_FALSE(drivesRow({.takesDrives = false}).hint.contains("automatically"));
 }
 
 TEST_F(TodayTexts, WarnsBeforeTheSpaceRunsOut) {

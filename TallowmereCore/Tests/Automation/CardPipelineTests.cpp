@@ -116,6 +116,29 @@ TEST_F(CardPipelineTests, ADriveThatHangsAtAnyStageHoldsUpNobody) {
     }
 }
 
+// Its file system is a program here, and whoever asks it for anything hangs, too.
+TEST_F(CardPipelineTests, ACardThatHangsKeepsNothingFromTheDrives) {
+    NEEDS_DISKS();
+    film.patience = std::chrono::seconds(4);
+    const ContextPtr with = film.context;  // a page would be waited for
+    film.context = std::make_shared<TallowmereContext>(with->projects, with->history, with->jobs,
+                                                       with->volumes, with->clock, nullptr);
+    film.context->setTreatDiskImagesAsSeparateDevices(true);
+    TestDrive card({.name = "A001", .fileSystem = "exfat", .faulty = true}), driveA({.name = "FILM_A"}),
+        driveB({.name = "FILM_B"});
+    shootTwoClips(card);
+    const PreparedCard prepared = film.prepare(card.path(), {driveA.path(), driveB.path()});
+    card.faults().setSpeed(5'000'000);
+    const PipelineResult result = film.run(
+        prepared, {.clipTimeLimit = 4},
+        at(Stage::verifying, [&](CardPipeline&) { card.faults().strike(Fault::Hang, Transfer::Read); }));
+    card.faults().heal();
+    EXPECT_EQ(codes(result.issues), "second-read-hung");
+    ASSERT_EQ(result.record.copies.size(), 2);
+    for (const VerifiedCopy& copy : result.record.copies) EXPECT_TRUE(copy.mhlFile);
+    EXPECT_TRUE(Paths::liesIn(result.reportFiles.value(0), driveA.path()));
+}
+
 TEST_F(CardPipelineTests, AFullDriveIsNamedAndTheOtherFinishes) {
     NEEDS_DISKS();
     TestDrive card({.name = "A001"}), full({.name = "FULL"}), other({.name = "OTHER"});

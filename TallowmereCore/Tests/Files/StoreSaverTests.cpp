@@ -53,7 +53,7 @@ TEST(StoreSaver, ShowsWhatCouldNotBeSaved) {
     }
     ASSERT_EQ(SaveProblems::all().size(), 1);
     EXPECT_EQ(SaveProblems::all()[0].message.en,
-              "“store.json” could not be saved: write: No space left on device (28)");
+              "“store.json” could not be saved: There is no space left in “/x”.");
     SaveProblems::clear("/x/store.json");
 }
 

@@ -167,7 +167,6 @@ bool CardArrival::isStillThere(const DiskInfo& disk) const {
 
 QStringList CardArrival::unreadDisks(const QString& day) const {
     QStringList names;
-    if (TestProfile::isOn()) return names;
     for (const Unread& one : unread) {
         const bool isThere = silent.contains(one.disk.name) || heldBackDisks.contains(one.disk.name);
         if (!isThere && !isBackupDrive(one.disk) &&
@@ -179,7 +178,6 @@ QStringList CardArrival::unreadDisks(const QString& day) const {
 
 QStringList CardArrival::silentDisks() const {
     QStringList names;
-    if (TestProfile::isOn()) return names;  // it gets no answer about the disks of others
     for (auto one = silent.begin(); one != silent.end(); ++one) {
         const DiskInfo disk = board.disks.value(one.key());
         if (!isBackupDrive(disk)) names << disk.volumeName.value_or(one.key());

@@ -8,6 +8,7 @@
 #include "Platform/DriveReader.h"
 #include "Stills/Stills.h"
 #include "Support/Paths.h"
+#include "Volumes/Shell.h"
 #include "Volumes/VolumeFolder.h"
 
 namespace {
@@ -20,6 +21,12 @@ void readAPiece(const QString& path) {
 }
 
 }  // namespace
+
+// A new program inherits what this one has open on a card or drive that hangs, and may wait for it for ever.
+bool canStartPrograms() {
+    constexpr double limit = 5;
+    return Shell::run(u"/bin/true"_s, {}, std::nullopt, limit).status == 0;
+}
 
 // The copy that the clips are read from.
 struct ClipStage::Source {
@@ -66,7 +73,7 @@ ClipStage::Result ClipStage::run() {
         result.issues << Issue(Severity::info, u"analysis-skipped"_s,
                                text(u"Clip-Analyse übersprungen. Die Karte ist gesichert und geprüft."_s,
                                     u"Clip analysis skipped. The card is backed up and verified."_s));
-    else
+    else if (!isStuck)
         compareStills(result);
     return result;
 }
@@ -74,7 +81,7 @@ ClipStage::Result ClipStage::run() {
 // --- one clip after the other ------------------------------------------------------------------------------
 
 void ClipStage::work() {
-    while (!cancel->isCancelled()) {
+    while (!cancel->isCancelled() && !isStuck) {
         qsizetype i;
         {
             const std::lock_guard guard(lock);
@@ -113,7 +120,10 @@ std::optional<ClipAnalysis> ClipStage::analyse(const ClipRef& clip) {
         // A drive that goes in the middle of it makes a good clip look broken. If it is fine, it is the clip.
         const VerifiedCopy& copy = from->copy;
         const bool wasLeft = !result && from->left->isCancelled();
-        if (!wasLeft && isThere(copy.rollPath, copy.volumeUUID, clip.mediaPath)) return result;
+        if (!wasLeft && isThere(copy.rollPath, copy.volumeUUID, clip.mediaPath)) {
+            if (!result && !canStartPrograms()) isStuck = true;
+            return result;
+        }
         leave(from);
     }
     return std::nullopt;
@@ -178,7 +188,7 @@ ClipStage::Result ClipStage::collect() {
     Result result;
     QStringList unknown;
     for (qsizetype i = 0; i < clips.size(); ++i) {
-        if (unanswered[size_t(i)]) unknown << clips[i].name;
+        if (unanswered[size_t(i)] || (isStuck && i >= next)) unknown << clips[i].name;
         if (!results[size_t(i)]) continue;
         const ClipAnalysis& clip = *results[size_t(i)];
         result.metadata << clip.metadata;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "Automation/PipelineRecords.h"
 #include "Automation/PreparedCard.h"
 #include "Stills/ClipAnalysis.h"
@@ -61,6 +63,8 @@ private:
     const ReportLanguage language;
     const std::shared_ptr<const CancelToken> cancel;
     const Heartbeat::Clock::time_point start = Heartbeat::Clock::now();
+
+    std::atomic<bool> isStuck = false;  // no clip can be looked at any more
 
     std::mutex lock;  // guards what follows
     qsizetype next = 0;

@@ -7,6 +7,7 @@
 #include "Files/AppLog.h"
 #include "Platform/Preferences.h"
 #include "Support/MainThread.h"
+#include "Support/Paths.h"
 #include "Support/TMError.h"
 
 namespace {
@@ -29,11 +30,27 @@ void announce() {
 
 }  // namespace
 
+LText SaveProblems::reason(const std::exception& error, const QString& path) {
+    const auto* known = dynamic_cast<const TMError*>(&error);
+    switch (known ? known->errorNumber() : 0) {
+        case EACCES:
+        case EPERM:
+        case EROFS:
+            return text("In den Ordner „%1“ darf nicht geschrieben werden.",
+                        "The folder “%1” can't be written to.", Paths::parent(path));
+        case ENOSPC:
+        case EDQUOT:
+            return text("In „%1“ ist kein Platz mehr.", "There is no space left in “%1”.",
+                        Paths::parent(path));
+        default:
+            return errorText(error);
+    }
+}
+
 void SaveProblems::report(const QString& path, const std::exception& error) {
     const QString name = QFileInfo(path).fileName();
-    const LText reason = errorText(error);
-    const LText message{u"„%1“ konnte nicht gespeichert werden: %2"_s.arg(name, reason.de),
-                        u"“%1” could not be saved: %2"_s.arg(name, reason.en)};
+    const LText message = text("„%1“ konnte nicht gespeichert werden: %2", "“%1” could not be saved: %2",
+                               name, reason(error, path));
     {
         const std::lock_guard guard(lock);
         const auto known = problems.constFind(path);
@@ -41,7 +58,7 @@ void SaveProblems::report(const QString& path, const std::exception& error) {
             return;  // one line for each new reason
         problems.insert(path, Issue(Severity::error, u"save-failed"_s, message, path));
     }
-    AppLog::write(u"Saving %1 failed: %2"_s.arg(path, reason.en));
+    AppLog::write(u"Saving %1 failed: %2"_s.arg(path, errorText(error).en));
     announce();
 }
 

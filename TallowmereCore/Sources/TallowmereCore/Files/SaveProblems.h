@@ -13,6 +13,8 @@ void clear(const QString& path);                                // the file was 
 
 QList<Issue> all();  // by path
 
+LText reason(const std::exception& error, const QString& path);  // why a file was not saved, for people
+
 // Called on the main thread whenever the list has changed. From then on, the preferences count too.
 void setObserver(std::function<void()> observer);
 

@@ -67,10 +67,10 @@ public:
     Lists(const JobState& job, const DestinationState& destination, Date now, Heartbeat& heart)
         : job(job), destination(destination), clock(now), heart(heart) {}
 
-    QString write(const MHLCreator& creator) {
+    QString write(const MHLCreator& creator, bool isCardThere) {
         VolumeFolder::require(destination.rootPath, {destination.volumeMountPath, destination.volumeUUID});
         heart.beat();
-        readKnown(MHLJob::carryOverSourceHistory(job, destination));
+        readKnown(isCardThere && MHLJob::carryOverSourceHistory(job, destination));
         heart.beat();
 
         QList<MHLWriter::FileInput> files;
@@ -146,6 +146,19 @@ private:
     MHLReader::Entries known;
 };
 
+// A card that has just hung must not keep the drives from their lists, and another one may lie in its place.
+bool isCardThere(const JobState& job, std::chrono::duration<double> patience) {
+    try {
+        const auto answer = callWithin(patience, [root = job.sourceRoot, uuid = job.sourceVolumeUUID] {
+            VolumeFolder::require(root, {std::nullopt, uuid});
+            isFolder(root + u"/ascmhl"_s);
+        });
+        return answer.has_value();
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
 Issue contradictionIssue(const QStringList& files) {
     constexpr qsizetype most = 10;
     const QString names = files.first(std::min(most, files.size())).join(u", "_s);
@@ -166,14 +179,15 @@ MHLJob::Result MHLJob::write(const JobState& job, const MHLCreator& creator, con
     Result result;
     QStringList contradictions;
     const auto shared = std::make_shared<const JobState>(job);
+    const bool hasCard = isCardThere(job, patience);
     for (const DestinationState& destination : shared->destinations) {
         Written& written = result.destinations[destination.rootPath];
         written = {};
         try {
             const auto lists = callWhileAlive(
-                patience, [shared, &destination, creator, now = clock.now()](Heartbeat& heart) {
+                patience, [shared, &destination, creator, hasCard, now = clock.now()](Heartbeat& heart) {
                     Lists lists(*shared, destination, now, heart);
-                    const QString file = lists.write(creator);
+                    const QString file = lists.write(creator, hasCard);
                     return std::pair(file, lists.contradictions);
                 });
             if (!lists) throw TMError::io(u"write "_s + destination.rootPath, ETIMEDOUT);

@@ -34,7 +34,7 @@ std::optional<LText> ProjectTemplateStore::save(const QList<ProjectTemplate>& te
         return std::nullopt;
     } catch (const std::exception& error) {
         SaveProblems::report(path, error);
-        return errorText(error);
+        return SaveProblems::reason(error, path);
     }
 }
 
