@@ -69,7 +69,7 @@ protected:
             eventually([&] { return isOver.load(); });
             PipelineResult result;
             result.record.roll = card.plan.roll;
-            result.record.status = CardStatus::verified;
+            result.record.status = outcome;
             result.record.secondReadDone = true;
             result.record.files = {{"clip", 1}};
             for (const char* drive : {"A", "B"})
@@ -78,6 +78,7 @@ protected:
         };
     }
     std::atomic<bool> isOver = false;
+    std::atomic<CardStatus> outcome = CardStatus::verified;
 
     static bool isMounted(const CardItemPtr& card) {
         const auto disk = Disks::current()->describe(*card->state().bsdName);
@@ -247,6 +248,16 @@ TEST_F(CardQueue, LooksAgainAtACardThatWasAwayWhileItsClipsWereTested) {
     EXPECT_EQ(queue.items()[0]->state().volume->uuid, copied->state().volume->uuid);
     EXPECT_FALSE(happens([&] { return !isMounted(queue.items()[0]); }, 2s));  // nobody ejects it
     EXPECT_NE(queue.worstStatus(), TrafficLight::safe);
+
+    // Nor is one ignored whose copy has failed.
+    outcome = CardStatus::failed;
+    const CardItemPtr again = queue.items()[0];
+    ASSERT_TRUE(happens([&] { return again->state().readyToStart(); }));
+    queue.startNow(again);
+    ASSERT_TRUE(comesTo(again, Stage::failed));
+    card.eject();
+    card.connect();
+    EXPECT_TRUE(happens([&] { return queue.items().size() == 3; }));
 }
 
 TEST_F(CardQueue, NamesWhatGivesItTrouble) {
