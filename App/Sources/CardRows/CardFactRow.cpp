@@ -1,9 +1,9 @@
 #include "CardRows/CardFactRow.h"
 
 #include <QEvent>
-#include <QLineEdit>
 
 #include "Design/BaselineRow.h"
+#include "Design/EntryField.h"
 #include "Design/Help.h"
 #include "Design/Label.h"
 #include "Design/SymbolView.h"
@@ -15,7 +15,7 @@ CardFactRow::CardFactRow(Fact::Id fact)
       label(new Label(DS::body, DS::textSecondary)),
       value(new Label(DS::data, DS::textPrimary,
                       fact >= Fact::destination ? Label::Fit::path : Label::Fit::wrapped)),
-      field(new QLineEdit),
+      field(new EntryField),
       suffix(new Label(DS::data, DS::textSecondary)) {
     auto* row = new BaselineRow(8);
     setLayout(row);

@@ -2,6 +2,7 @@
 
 #include "CardRows/CardHeader.h"
 #include "Design/BaselineRow.h"
+#include "Design/EntryField.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
 #include "Design/Sheet.h"
@@ -80,10 +81,11 @@ QWidget* CardRow::makeDetails() {
 CardActionButton* CardRow::makeButton(const CardButton& content) {
     auto* button = new CardActionButton(content.isProminent);
     connect(button, &QPushButton::clicked, this, [this, command = content.id] {
-        if (command == CardCommand::stop)
-            askToStop();
-        else
-            emit commanded(command);
+        if (command == CardCommand::stop) return askToStop();
+        // The card is copied as it says here, also where the Return key is still missing.
+        if (command == CardCommand::start || command == CardCommand::copyAnyway)
+            for (EntryField* field : findChildren<EntryField*>()) field->enter();
+        emit commanded(command);
     });
     return button;
 }

@@ -1,7 +1,6 @@
 #include "CardRows/ExistingFolderChoiceView.h"
 
-#include <QLineEdit>
-
+#include "Design/EntryField.h"
 #include "Design/FlowLayout.h"
 #include "Design/Fmt.h"
 
@@ -25,7 +24,7 @@ ExistingFolderChoiceView::ExistingFolderChoiceView()
       headline(new NoticeLine),
       addMissing(new Button),
       newFolder(new Button),
-      ownName(new QLineEdit) {
+      ownName(new EntryField) {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(8, 8, 8, 8);
     column->setSpacing(8);

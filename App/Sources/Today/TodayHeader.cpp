@@ -1,10 +1,10 @@
 #include "Today/TodayHeader.h"
 
-#include <QLineEdit>
 #include <QMenu>
 
 #include "Design/BaselineRow.h"
 #include "Design/Button.h"
+#include "Design/EntryField.h"
 #include "Design/Fmt.h"
 #include "Design/Help.h"
 #include "Design/Label.h"
@@ -55,7 +55,7 @@ TodayHeader::TodayHeader()
       counts(new Label(DS::body, DS::textSecondary)),
       project(new Button(Button::Kind::quiet)),
       pin(new SymbolView(14, Symbol::place)),
-      place(new QLineEdit),
+      place(new EntryField),
       places(new Button({}, Button::Kind::quiet, Symbol::chevron,
                         ui(u"Frühere Drehorte"_s, u"Earlier locations"_s))) {
     auto* column = new QVBoxLayout(this);

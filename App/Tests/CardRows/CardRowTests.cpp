@@ -236,6 +236,14 @@ TEST_F(CardRowTests, KeepsWhatIsTypedUntilItIsPlanned) {
     plan.cameraName = u"Drone 2"_s;  // what the planner made of it
     row->display(content());
     EXPECT_EQ(camera->text(), u"Drone 2"_s);
+
+    // What was typed counts, also for somebody who forgets the Return key.
+    camera->end(false);
+    camera->insert(u"5"_s);
+    QApplication::processEvents();
+    EXPECT_EQ(overrides.cameraName, u"Drone"_s);
+    button(*row, u"Start now"_s)->click();
+    EXPECT_EQ(overrides.cameraName, u"Drone 25"_s);
 }
 
 TEST_F(CardRowTests, OnlyAClickChangesTheCardsOptions) {

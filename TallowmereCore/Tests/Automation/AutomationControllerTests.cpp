@@ -119,6 +119,12 @@ TEST(AutomationController, CountsDownUnlessTheUserIsBusyWithTheCard) {
     EXPECT_EQ(queue.overrides(edited).letter, u"C"_s);
     EXPECT_FALSE(edited->state().countdown);
     EXPECT_TRUE(edited->state().countdownStopped);
+    const auto corrected = queue.add({.name = u"B002"_s});
+    queue.controller.change(corrected, [](PlanOverrides& overrides) { overrides.letter = u"C"_s; });
+    queue.controller.startNow(corrected);  // in the same breath
+    EXPECT_TRUE(happens([&] { return corrected->state().queued; }));
+    EXPECT_EQ(queue.overrides(corrected).letter, u"C"_s);
+    queue.controller.cancel(corrected, false);
 
     const auto held = queue.add({.name = u"D001"_s});
     EXPECT_EQ(queue.controller.holdCountdowns(), QList<QUuid>{held->id()});

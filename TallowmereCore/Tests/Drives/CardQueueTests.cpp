@@ -62,6 +62,24 @@ protected:
         return card->state().result->record.notSafeReason().value_or(LText()).en.toStdString();
     }
 
+    // Copies that only take place in the queue's mind, until `isOver`.
+    auto imagined() {
+        return [this](CardPipeline& pipeline, const PreparedCard& card, const PipelineOptions&) {
+            pipeline.onEvent({.stage = Stage::analysing});
+            eventually([&] { return isOver.load(); });
+            PipelineResult result;
+            result.record.roll = card.plan.roll;
+            result.record.status = outcome;
+            result.record.secondReadDone = true;
+            result.record.files = {{"clip", 1}};
+            for (const char* drive : {"A", "B"})
+                result.record.copies << VerifiedCopy{.volumeName = drive, .physicalIdentity = drive};
+            return result;
+        };
+    }
+    std::atomic<bool> isOver = false;
+    std::atomic<CardStatus> outcome = CardStatus::verified;
+
     static bool isMounted(const CardItemPtr& card) {
         const auto disk = Disks::current()->describe(*card->state().bsdName);
         return disk && disk->mountPath;
@@ -149,22 +167,33 @@ TEST_F(CardQueue, GoesOnWhenADriveIsBack) {
     EXPECT_EQ(whyNotSafe(item), "");
 }
 
+TEST_F(CardQueue, OffersASecondCopyWhenTheSecondDriveComes) {
+    GlobalSettings settings = film.context->global();
+    settings.ejectCards = false;
+    film.context->setGlobal(settings);
+    TestDrive card({.name = name("A"), .fileSystem = "exfat"});
+    TestProduction::shoot(card.path(), "A001C001_260301AB");
+    TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    driveB.eject();
+    queue.start(true);
+    const CardItemPtr item = this->card(name("A"));
+    queue.useAsDestination(*film.context->volumes->volumeFor(driveA.path()));
+    ASSERT_TRUE(happens([&] { return item->state().readyToStart(); }));
+    queue.startNow(item);
+    ASSERT_TRUE(comesTo(item, Stage::done));
+    EXPECT_EQ(item->state().result->record.status, CardStatus::verified);
+    EXPECT_FALSE(queue.canRetry(item));
+
+    driveB.connect();
+    ASSERT_TRUE(happens([&] { return queue.canRetry(item); }));
+    queue.retry(item);
+    ASSERT_TRUE(comesTo(item, Stage::done));
+    EXPECT_EQ(whyNotSafe(item), "");
+    EXPECT_FALSE(queue.canRetry(item));
+}
+
 TEST_F(CardQueue, TellsCardsOfTheSameNameApart) {
-    // The copies of this queue only take place in its mind.
-    std::atomic<bool> isOver = false;
-    const auto run = [&](CardPipeline& pipeline, const PreparedCard& card, const PipelineOptions&) {
-        pipeline.onEvent({.stage = Stage::analysing});
-        eventually([&] { return isOver.load(); });
-        PipelineResult result;
-        result.record.roll = card.plan.roll;
-        result.record.status = CardStatus::verified;
-        result.record.secondReadDone = true;
-        result.record.files = {{"clip", 1}};
-        for (const char* drive : {"A", "B"})
-            result.record.copies << VerifiedCopy{.volumeName = drive, .physicalIdentity = drive};
-        return result;
-    };
-    AutomationController queue(film.context, {.run = run});
+    AutomationController queue(film.context, {.run = imagined()});
     TestDrive first({.name = name("A"), .fileSystem = "exfat"}),
         next({.name = name("A"), .fileSystem = "exfat"});
     for (const TestDrive* card : {&first, &next}) TestFiles::make(card->path(), {{"DCIM/clip", 1000}});
@@ -193,6 +222,42 @@ TEST_F(CardQueue, TellsCardsOfTheSameNameApart) {
     ASSERT_TRUE(comesTo(waiting, Stage::cancelled));
     EXPECT_EQ(waiting->state().message->en, "card removed");
     EXPECT_EQ(copied->state().stage, Stage::done);
+}
+
+// It may hold new clips by then.
+TEST_F(CardQueue, LooksAgainAtACardThatWasAwayWhileItsClipsWereTested) {
+    AutomationController queue(film.context, {.run = imagined()});
+    TestDrive card({.name = name("A"), .fileSystem = "exfat"});
+    TestFiles::make(card.path(), {{"DCIM/clip", 1000}});
+    const TestDrive driveA({.name = "FILM_A"});
+    queue.start(true);
+    ASSERT_TRUE(happens([&] { return queue.items().size() == 1; }));
+    const CardItemPtr copied = queue.items()[0];
+    queue.useAsDestination(*film.context->volumes->volumeFor(driveA.path()));
+    ASSERT_TRUE(happens([&] { return copied->state().readyToStart(); }));
+    queue.startNow(copied);
+    ASSERT_TRUE(comesTo(copied, Stage::analysing));
+
+    card.eject();
+    ASSERT_TRUE(happens([&] { return !queue.isThere(copied); }));
+    card.connect();
+    ASSERT_TRUE(happens([&] { return queue.isThere(copied); }));
+    isOver = true;
+    ASSERT_TRUE(happens([&] { return queue.items().size() == 2; }));
+    EXPECT_EQ(copied->state().stage, Stage::done);
+    EXPECT_EQ(queue.items()[0]->state().volume->uuid, copied->state().volume->uuid);
+    EXPECT_FALSE(happens([&] { return !isMounted(queue.items()[0]); }, 2s));  // nobody ejects it
+    EXPECT_NE(queue.worstStatus(), TrafficLight::safe);
+
+    // Nor is one ignored whose copy has failed.
+    outcome = CardStatus::failed;
+    const CardItemPtr again = queue.items()[0];
+    ASSERT_TRUE(happens([&] { return again->state().readyToStart(); }));
+    queue.startNow(again);
+    ASSERT_TRUE(comesTo(again, Stage::failed));
+    card.eject();
+    card.connect();
+    EXPECT_TRUE(happens([&] { return queue.items().size() == 3; }));
 }
 
 TEST_F(CardQueue, NamesWhatGivesItTrouble) {

@@ -34,6 +34,7 @@ struct AutomationController::Private {
 
     void ended(const CardItemPtr& card) {
         backups.records.remove(card->state().result->record.id);  // it is looked at afresh
+        arrival.runEnded(card);  // first: nobody shall hear that it is safe when it may hold more by now
         if (queue.onFinished) queue.onFinished(card);
         retries.runEnded(card);
     }
@@ -135,6 +136,9 @@ TrafficLight AutomationController::levelOf(const CardItemPtr& card) const {
             if (state.countdown) return TrafficLight::countdown;
             return state.knownBackup() && state.backup && state.backup->dataMissing() ? TrafficLight::warning
                                                                                       : TrafficLight::idle;
+        case PipelineStage::failed:
+            if (!state.result) return TrafficLight::error;
+            [[fallthrough]];
         case PipelineStage::done: {
             if (!state.result || recordChecks().value(state.result->record.id).dataMissing())
                 return TrafficLight::warning;
@@ -142,10 +146,10 @@ TrafficLight AutomationController::levelOf(const CardItemPtr& card) const {
             const CardRecord& ofRun = state.result->record;
             const CardRecord record = context()->history->record(ofRun.id).value_or(ofRun);
             if (record.safeToFormat()) return TrafficLight::safe;
+            // The card was inserted again: it is another item that counts.
+            if (record.status == CardStatus::copying) return TrafficLight::idle;
             return record.status == CardStatus::failed ? TrafficLight::error : TrafficLight::warning;
         }
-        case PipelineStage::failed:
-            return TrafficLight::error;
         default:
             return TrafficLight::idle;
     }
@@ -204,7 +208,11 @@ bool AutomationController::dataLossAccepted() const {
 }
 
 void AutomationController::setDataLossAccepted(bool accepted) {
-    if (std::exchange(d->preparation.dataLossAccepted, accepted) != accepted) d->board.announce();
+    if (std::exchange(d->preparation.dataLossAccepted, accepted) == accepted) return;
+    for (const CardItemPtr& card : items())
+        if (card->state().message == dataLossNote())
+            card->change([](CardState& state) { state.message.reset(); });
+    d->board.announce();
 }
 
 void AutomationController::prepare(const CardItemPtr& card) {
@@ -234,6 +242,7 @@ void AutomationController::stopCountdown(const CardItemPtr& card) {
 void AutomationController::change(const CardItemPtr& card, const std::function<void(PlanOverrides&)>& edit) {
     if (card->state().isRunning() || card->state().queued) return;
     stopCountdown(card);
+    d->board.notes(card).startWhenReady = false;
     card->change([&](CardState& state) { edit(state.overrides); });
     prepare(card);
 }

@@ -51,13 +51,13 @@ bool CardArrival::isCardSized(const VolumeInfo& volume) {
 void CardArrival::begin(const QList<DiskInfo>& mounted, bool takeIn) {
     startedAt = std::chrono::steady_clock::now();
     for (const DiskInfo& disk : mounted) {
-        present[disk.name] = disk;
+        board.disks[disk.name] = disk;
         if (takeIn && Mounts::isExternal(*disk.mountPath)) look(disk, true);
     }
 }
 
 void CardArrival::mounted(const DiskInfo& disk) {
-    present[disk.name] = disk;
+    board.disks[disk.name] = disk;
     if (heldBackDisks.remove(disk.name)) board.announce();
     const CardMedium medium = CardMedium::of(disk);
     for (const CardItemPtr& card : board.items()) {
@@ -101,8 +101,7 @@ CardArrival::Look CardArrival::lookAt(const TallowmereContext& context, const Di
 }
 
 void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
-    const DiskInfo now = present.value(disk.name);
-    if (now.medium != disk.medium || now.mountPath != disk.mountPath) return;
+    if (!isStillThere(disk)) return;
     if (!look.volume) return lookAgain(disk, atLaunch);
 
     const VolumeInfo& volume = *look.volume;
@@ -139,8 +138,7 @@ void CardArrival::lookAgain(const DiskInfo& disk, bool atLaunch) {
     noteUnread(disk);
     drives.setNote(note);
     QTimer::singleShot(board.steps.pause, &board, [this, disk, atLaunch] {
-        const DiskInfo now = present.value(disk.name);
-        if (now.medium == disk.medium && now.mountPath == disk.mountPath) look(disk, atLaunch);
+        if (isStillThere(disk)) look(disk, atLaunch);
     });
 }
 
@@ -162,6 +160,11 @@ bool CardArrival::isBackupDrive(const DiskInfo& disk) const {
     return disk.volumeUUID && watcher.protectedVolumes().contains(*disk.volumeUUID);
 }
 
+bool CardArrival::isStillThere(const DiskInfo& disk) const {
+    const DiskInfo now = board.disks.value(disk.name);
+    return now.medium == disk.medium && now.mountPath == disk.mountPath;
+}
+
 QStringList CardArrival::unreadDisks(const QString& day) const {
     QStringList names;
     for (const Unread& one : unread) {
@@ -176,7 +179,7 @@ QStringList CardArrival::unreadDisks(const QString& day) const {
 QStringList CardArrival::silentDisks() const {
     QStringList names;
     for (auto one = silent.begin(); one != silent.end(); ++one) {
-        const DiskInfo disk = present.value(one.key());
+        const DiskInfo disk = board.disks.value(one.key());
         if (!isBackupDrive(disk)) names << disk.volumeName.value_or(one.key());
     }
     return names;
@@ -185,6 +188,14 @@ QStringList CardArrival::silentDisks() const {
 void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLaunch) {
     const CardMedium medium = CardMedium::of(disk);
     if (board.hasOpen(volume.mountPath, medium)) return;
+    for (const CardItemPtr& other : board.items()) {
+        const CardNotes& notes = board.notes(other);
+        if (!notes.isRunning || !notes.wasPulled || !medium.volumeUUID ||
+            notes.medium->volumeUUID != medium.volumeUUID)
+            continue;
+        returned[other->id()] = {disk, volume};
+        return;
+    }
     const auto card = std::make_shared<CardItem>(volume.mountPath, disk.name);
     card->change([&](CardState& state) {
         state.volume = volume;
@@ -197,14 +208,25 @@ void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLau
     preparation.prepare(card);
 }
 
+void CardArrival::runEnded(const CardItemPtr& card) {
+    const auto back = returned.constFind(card->id());
+    if (back == returned.constEnd()) return;
+    const Returned next = *back;
+    returned.erase(back);
+    if (isStillThere(next.disk)) add(next.disk, next.volume, false);
+}
+
 void CardArrival::unmounted(const DiskInfo& disk) {
-    present.remove(disk.name);
+    board.disks.remove(disk.name);
     endSilence(disk);
     const auto cards = board.items();
     for (const CardItemPtr& card : cards) {
         const CardState& state = card->state();
         const bool isOurs = isOn(board.notes(card), disk);
-        if (isOurs) board.notes(card).isThere = false;
+        if (isOurs) {
+            board.notes(card).isThere = false;
+            board.notes(card).wasPulled = true;
+        }
         if (state.isRunning() && state.prepared) {
             if (isOurs)
                 AppLog::write(
@@ -233,7 +255,7 @@ void CardArrival::gone(const DiskInfo& disk) {
 }
 
 void CardArrival::heldBack(const DiskInfo& disk, const QString& reason) {
-    const DiskInfo now = present.value(disk.name);
+    const DiskInfo now = board.disks.value(disk.name);
     if (now.medium == disk.medium && now.mountPath) return;  // it came late, but it came
     heldBackDisks[disk.name] = reason;
     noteUnread(disk);

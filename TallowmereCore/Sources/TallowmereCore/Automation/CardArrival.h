@@ -15,6 +15,7 @@ public:
     void unmounted(const DiskInfo& disk);
     void gone(const DiskInfo& disk);
     void heldBack(const DiskInfo& disk, const QString& reason);
+    void runEnded(const CardItemPtr& card);
 
     // A folder that is copied as if it were a card.
     void addManually(const QString& folder);
@@ -49,6 +50,7 @@ private:
     void endSilence(const DiskInfo& disk);
     void noteUnread(const DiskInfo& disk);
     bool isBackupDrive(const DiskInfo& disk) const;
+    bool isStillThere(const DiskInfo& disk) const;
     void add(const DiskInfo& disk, const VolumeInfo& volume, bool atLaunch);
 
     CardBoard& board;
@@ -58,11 +60,17 @@ private:
     CardPreparation& preparation;
     CopyRetries& retries;
     std::optional<std::chrono::steady_clock::time_point> startedAt;
-    QMap<QString, DiskInfo> present;  // what is mounted now, by device name
-    QMap<QString, LText> silent;      // of these, who does not answer, with the note that says so
+    QMap<QString, LText> silent;  // who does not answer, by device name, with the note that says so
     struct Unread {
         DiskInfo disk;
         Date seenAt;
     };
     QList<Unread> unread;  // nobody has found out what is on them, also after they went
+    struct Returned {
+        DiskInfo disk;
+        VolumeInfo volume;
+    };
+    // Cards that were pulled while they were copied and came back before that copy had ended, by the item of
+    // the copy. Nobody knows what was recorded on them meanwhile.
+    QMap<QUuid, Returned> returned;
 };

@@ -55,9 +55,17 @@ bool CardBoard::hasOpen(const QString& path, const std::optional<CardMedium>& me
         if (state.mountPath != path || state.stage == PipelineStage::done ||
             state.stage == PipelineStage::cancelled)
             return false;
-        const auto known = notesByID.value(card->id()).medium;
-        return !known || !medium || known->isSameAs(*medium);
+        const CardNotes notes = notesByID.value(card->id());
+        return !notes.wasPulled && (!notes.medium || !medium || notes.medium->isSameAs(*medium));
     });
+}
+
+CardItemPtr CardBoard::successor(const CardItemPtr& card) const {
+    for (const CardItemPtr& other : cards) {
+        if (other == card) break;
+        if (other->state().mountPath == card->state().mountPath) return other;
+    }
+    return nullptr;
 }
 
 void CardBoard::change(const CardItemPtr& card, const std::function<void(CardState&)>& edit) {

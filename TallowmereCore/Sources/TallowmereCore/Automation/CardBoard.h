@@ -25,6 +25,7 @@ struct CardNotes {
     std::shared_ptr<CancelToken> search;     // of the search for its copies that is under way
     std::optional<CardMedium> medium;        // that holds it; none on the system's own disk
     bool isThere = true;                     // that medium is mounted
+    bool wasPulled = false;                  // once, since the card is listed; it may be back
     bool isRunning = false;                  // from the start of its run until the result has come
     bool userStopped = false;                // the run that ends or has ended
     bool startWhenReady = false;             // without a countdown
@@ -48,8 +49,12 @@ public:
     void remove(const CardItemPtr& card);
     void replace(const QList<CardItemPtr>& items);
 
-    // An unfinished card, or one that failed, at this place.
+    // An unfinished card, or one that failed, at this place. One that was pulled comes back as a new one.
     bool hasOpen(const QString& path, const std::optional<CardMedium>& medium) const;
+    // The card that was listed at this one's place since.
+    CardItemPtr successor(const CardItemPtr& card) const;
+
+    QMap<QString, DiskInfo> disks;  // what is mounted now, by device name
 
     // Changes a card and announces it.
     void change(const CardItemPtr& card, const std::function<void(CardState&)>& edit);

@@ -165,7 +165,7 @@ void CardPreparation::finish(const CardItemPtr& card, const Outcome& outcome) {
     });
     if (card->state().queued)
         scheduler.pump();
-    else if (std::exchange(board.notes(card).startWhenReady, false))
+    else if (std::exchange(board.notes(card).startWhenReady, false) && card->state().readyToStart())
         start(card);
     else if (!outcome.card->plan.previous && !card->state().allowDuplicate)
         search(card);
@@ -254,6 +254,8 @@ void CardPreparation::decide(const CardItemPtr& card) {
 void CardPreparation::start(const CardItemPtr& card) {
     countdowns.stop(card);
     const CardState& state = card->state();
+    // It was edited right before, and is planned again.
+    if (state.stage == PipelineStage::detected && state.prepared) board.notes(card).startWhenReady = true;
     if (!state.prepared || !board.notes(card).pipeline || state.stage != PipelineStage::waiting ||
         state.queued)
         return;

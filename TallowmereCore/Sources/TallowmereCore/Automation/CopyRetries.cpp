@@ -1,6 +1,7 @@
 #include "Automation/CopyRetries.h"
 
 #include "Files/AppLog.h"
+#include "Volumes/PhysicalIdentity.h"
 
 namespace {
 
@@ -24,8 +25,24 @@ bool CopyRetries::isThere(const CardItemPtr& card) const {
 
 bool CopyRetries::canRetry(const CardItemPtr& card) const {
     const CardState& state = card->state();
-    return state.isFinished() && state.result && state.result->record.status != CardStatus::verified &&
-           isThere(card);
+    return state.isFinished() && state.result && isThere(card) &&
+           (state.result->record.status != CardStatus::verified || lacksACopy(state.result->record));
+}
+
+// It lies on one drive only, and another one of its project has come since.
+bool CopyRetries::lacksACopy(const CardRecord& copied) const {
+    const CardRecord record = board.context->history->record(copied.id).value_or(copied);
+    const auto project = board.context->projects->project(record.projectID);
+    if (!project || record.driveCount() >= 2) return false;
+    const QList<QString> never = board.context->global().neverDestination;
+    return std::ranges::any_of(project->destinations, [&](const ProjectDestination& drive) {
+        return !never.contains(drive.volumeUUID) &&
+               std::ranges::any_of(
+                   board.disks, [&](const DiskInfo& disk) { return disk.volumeUUID == drive.volumeUUID; }) &&
+               std::ranges::none_of(record.copies, [&](const VerifiedCopy& copy) {
+                   return PhysicalIdentity::shareADrive(copy.physicalIdentity, drive.physicalIdentity);
+               });
+    });
 }
 
 void CopyRetries::retry(const CardItemPtr& card) {
@@ -61,8 +78,10 @@ void CopyRetries::driveCame() {
 
 bool CopyRetries::mayRetryByItself(const CardItemPtr& card) {
     const CardNotes& notes = board.notes(card);
-    return canRetry(card) && lostADrive(*card->state().result) && card->state().prepared &&
-           !notes.userStopped && !notes.retryScheduled && notes.autoRetries < mostAutoRetries;
+    // What became of a card that was inserted again is up to the user.
+    return canRetry(card) && !board.successor(card) && lostADrive(*card->state().result) &&
+           card->state().prepared && !notes.userStopped && !notes.retryScheduled &&
+           notes.autoRetries < mostAutoRetries;
 }
 
 // Once all its drives are there, wherever they are mounted now.

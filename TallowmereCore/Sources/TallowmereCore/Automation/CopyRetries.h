@@ -11,6 +11,7 @@ public:
     // Whether the card lies where it was found. By now another one may be mounted there.
     bool isThere(const CardItemPtr& card) const;
 
+    // Something of it was not copied, or not to all drives that are there now.
     bool canRetry(const CardItemPtr& card) const;
     void retry(const CardItemPtr& card);
 
@@ -18,6 +19,7 @@ public:
     void driveCame();
 
 private:
+    bool lacksACopy(const CardRecord& record) const;
     void offer(const CardItemPtr& card, const LText& message);
     bool mayRetryByItself(const CardItemPtr& card);
 

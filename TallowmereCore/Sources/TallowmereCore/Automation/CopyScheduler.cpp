@@ -195,16 +195,17 @@ void CopyScheduler::finish(const CardItemPtr& card, const PipelineResult& result
     pump();
 }
 
-// Only a card that may be formatted, and only the medium that was copied.
+// Only a card that may be formatted, and only the medium that was copied. One that was away meanwhile may
+// hold more by now.
 void CopyScheduler::eject(const CardItemPtr& card) {
     const CardState& state = card->state();
     const CardRecord& record = state.result->record;
-    const auto medium = board.notes(card).medium;
+    const CardNotes& notes = board.notes(card);
     if (!state.options.ejectCard.value_or(board.context->global().ejectCards) ||
-        record.status != CardStatus::verified || !record.safeToFormat() || !medium || !state.volume ||
-        state.volume->isDiskImage)
+        record.status != CardStatus::verified || !record.safeToFormat() || !notes.medium || notes.wasPulled ||
+        !state.volume || state.volume->isDiskImage)
         return;
-    std::thread([medium = *medium, name = state.logName()] {
+    std::thread([medium = *notes.medium, name = state.logName()] {
         if (!medium.isMounted()) return;
         if (const auto failure = DayClose::eject(medium.mountPath))
             AppLog::write(u"card %1 cannot be ejected: %2"_s.arg(name, *failure));

@@ -72,8 +72,7 @@ void DestinationDrives::choose() {
 
 void DestinationDrives::use(const VolumeInfo& volume) {
     const auto project = board.context->projects->active();
-    if (!volume.uuid || !project)
-        return setNote(text("Zuerst ein Projekt anlegen.", "Create a project first."));
+    if (!project) return setNote(text("Zuerst ein Projekt anlegen.", "Create a project first."));
     setNote(std::nullopt);
     run([context = board.context, facts = board.facts, id = project->id, volume] {
         Outcome outcome;

@@ -253,8 +253,9 @@ bool CheckPhase::cardIsUnchanged() {
     auto listing = conductor.send(card, [card, root = job.sourceRoot] {
         const Device::Use use(*card->device);
         ScanResult scan = FileScanner().scan(root, [&] { card->device->signOfLife(); });
-        // Where a card was mounted, an empty folder may have come to light.
-        if (!card->folder || !card->folder->isInPlace()) scan.unreadable << u"."_s;
+        // Where a card was mounted, an empty folder may have come to light. And a file system that runs as a
+        // program may go on without its device, from memory and with made-up bytes.
+        if (!card->isPresent()) scan.unreadable << u"."_s;
         return scan;
     });
     if (!conductor.await(card, listing)) {

@@ -203,6 +203,8 @@ void CopyPhase::checkSlowDestinations() {
 
 void CopyPhase::openCard() {
     const CopyPlacePtr& card = context->card;
+    const auto mount = Mounts::holding(job.sourceRoot);
+    if (mount && Mounts::isConnected(*mount)) card->mount = mount;
     auto opening = conductor.send(card, [card, root = job.sourceRoot, uuid = job.sourceVolumeUUID] {
         const Device::Use use(*card->device);
         VolumeFolder::require(root, {std::nullopt, uuid});  // another card may lie at its path by now

@@ -5,13 +5,6 @@
 
 namespace {
 
-qsizetype driveCount(const CardRecord& card) {
-    QStringList identities;
-    for (const VerifiedCopy& copy : card.copies)
-        if (!copy.damagedAt) identities << copy.physicalIdentity;
-    return PhysicalIdentity::separateDrives(identities);
-}
-
 bool blocks(const Issue& issue) {
     return CardRecord::blockingCodes().contains(issue.code);
 }
@@ -31,17 +24,24 @@ bool CardRecord::safeToFormat() const {
            std::none_of(issues.begin(), issues.end(), [](const Issue& issue) { return issue.isOpen(); });
 }
 
+qsizetype CardRecord::driveCount() const {
+    QStringList identities;
+    for (const VerifiedCopy& copy : copies)
+        if (!copy.damagedAt) identities << copy.physicalIdentity;
+    return PhysicalIdentity::separateDrives(identities);
+}
+
 bool CardRecord::isBackedUp() const {
     // A card that came back with new clips, whose copy was stopped.
     const bool holdsMore = startedFiles && !includes(files, *startedFiles);
-    return status != CardStatus::failed && !holdsMore && driveCount(*this) >= 2 &&
+    return status != CardStatus::failed && !holdsMore && driveCount() >= 2 &&
            std::none_of(issues.begin(), issues.end(), blocks);
 }
 
 std::optional<LText> CardRecord::notSafeReason() const {
     if (safeToFormat()) return std::nullopt;
     if (status == CardStatus::failed) return LText{u"Kopie fehlgeschlagen"_s, u"copy failed"_s};
-    if (const qsizetype count = driveCount(*this); count < 2) {
+    if (const qsizetype count = driveCount(); count < 2) {
         return text("Erst %1 von 2 Kopien geprüft", "only %1 of 2 copies verified", count);
     }
     if (const auto issue = std::find_if(issues.begin(), issues.end(), blocks); issue != issues.end()) {

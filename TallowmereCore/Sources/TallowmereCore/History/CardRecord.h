@@ -91,6 +91,8 @@ struct CardRecord {
     // The one rule that frees a card: every copy that was planned is verified, on at least two different
     // physical drives, the card was read twice, nothing blocks, and whatever needs it was acknowledged.
     bool safeToFormat() const;
+    // On how many different drives it lies undamaged.
+    qsizetype driveCount() const;
     // The part of it that is about the copies: they lie undamaged on two different drives, hold everything
     // that is known to be on the card, and nothing speaks against what they hold.
     bool isBackedUp() const;

@@ -4,7 +4,6 @@
 #include "Scan/Fingerprint.h"
 #include "Support/Paths.h"
 #include "Support/TimedCall.h"
-#include "Volumes/PhysicalIdentity.h"
 #include "Volumes/VolumeFolder.h"
 
 namespace CardLock {
@@ -45,13 +44,6 @@ CopyOnDrive look(const VerifiedCopy& copy, const CardRecord& record) {
     return found.value_or(CopyOnDrive());
 }
 
-qsizetype separateDrives(const CardRecord& record) {
-    QStringList identities;
-    for (const VerifiedCopy& copy : record.copies)
-        if (!copy.damagedAt) identities << copy.physicalIdentity;
-    return PhysicalIdentity::separateDrives(identities);
-}
-
 bool hasIssue(const CardRecord& record, bool (*isOne)(const Issue&)) {
     return std::ranges::any_of(record.issues, isOne);
 }
@@ -67,7 +59,7 @@ QList<LText> conditions(const CardRecord& record, const std::optional<VolumeInfo
     QList<CopyOnDrive> copies;
     for (const VerifiedCopy& copy : record.copies) copies << look(copy, record);
 
-    require(record.status == CardStatus::verified && separateDrives(record) >= 2,
+    require(record.status == CardStatus::verified && record.driveCount() >= 2,
             text("keine zwei geprüften Kopien auf getrennten Platten",
                  "no two verified copies on separate drives"));
     require(record.secondReadDone && !hasIssue(record,
