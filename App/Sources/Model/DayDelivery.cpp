@@ -7,15 +7,31 @@
 #include "Proxies/ProxyQueue.h"
 #include "Support/InBackground.h"
 #include "Support/Paths.h"
+#include "Workflow/CopySearch.h"
 #include "Workflow/EditHandover.h"
 #include "Workflow/LocalReports.h"
 
 namespace {
 
+// By roll. They were made beside the first copy, whose drive may be mounted elsewhere by now.
+QMap<QString, QString> proxyFolders(const EditHandover::Day& day, const QList<VolumeInfo>& volumes) {
+    QMap<QString, QString> folders;
+    for (const CardRecord& card : day.records) {
+        if (card.copies.isEmpty()) continue;
+        const VerifiedCopy& copy = card.copies.first();
+        const bool isOnDrive = day.project.proxyOnDrive.value_or(false);
+        const auto found = isOnDrive ? CopySearch{volumes}.locate(copy) : std::nullopt;
+        folders[card.roll] =
+            ProxyQueue::folder(day.project, day.day, card.roll, found.value_or(copy.rollPath));
+    }
+    return folders;
+}
+
 // Gives how it went, for people.
 QString makeHandover(EditHandover::Day day, const QList<VolumeInfo>& volumes, const QString& target) {
     try {
         day.reports = LocalReports::cardReports(day.project.name, day.day);
+        day.proxyFolders = proxyFolders(day, volumes);
         const EditHandover::Result made = EditHandover::make(day, volumes, target);
         QString text = ui(u"Fertig: %1 · %2 Clips · %3 Proxys"_s, u"Done: %1 · %2 clips · %3 proxies"_s,
                           Paths::name(made.folder), made.clips, made.proxies);
@@ -79,15 +95,11 @@ void DayDelivery::handOver(const QString& folder) {
     const auto project = controller.context()->projects->active();
     if (!project || isHandingOver_) return;
     const QList<CardRecord> cards = day.cards();
-    EditHandover::Day handover{.project = *project,
-                               .day = day.day(),
-                               .dayNumber = cards.isEmpty() ? 0 : cards.first().dayNumber,
-                               .records = cards,
-                               .dayReport = report()};
-    for (const CardRecord& card : cards)
-        handover.proxyFolders[card.roll] = ProxyQueue::folder(
-            *project, handover.day, card.roll,
-            card.copies.isEmpty() ? std::nullopt : std::optional(card.copies.first().rollPath));
+    const EditHandover::Day handover{.project = *project,
+                                     .day = day.day(),
+                                     .dayNumber = cards.isEmpty() ? 0 : cards.first().dayNumber,
+                                     .records = cards,
+                                     .dayReport = report()};
     isHandingOver_ = true;
     handoverLog_ = ui(u"Erstelle …"_s, u"Creating …"_s);
     emit changed();

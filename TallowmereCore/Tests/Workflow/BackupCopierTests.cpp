@@ -11,6 +11,7 @@
 #include "Kit/TestProduction.h"
 #include "MHL/MHLVerifier.h"
 #include "Planning/DestinationPicker.h"
+#include "Reports/ReportWriter.h"
 #include "Workflow/Archive.h"
 
 using Kind = BackupCopier::Outcome::Kind;
@@ -143,6 +144,26 @@ TEST_F(BackupCopierTest, TellsThatABackupIsDamagedAndThenTakesAnotherOne) {
     EXPECT_NE(checksum(*backup, clips[0]), card.fileHashes[clip]);
 }
 
+TEST_F(BackupCopierTest, TakesAnotherBackupWhenAFileCannotBeReadAnyMore) {
+    const SystemClock clock;
+    MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(
+        backup->path(rollFolder),
+        {{clips[1].path, quint64(clips[1].size), clips[1].modified, {{HashAlgorithm::xxh64, u"1"_s}}}}, {},
+        u"transfer"_s);  // what a drive still reads when only some of its places are lost
+    backup->eject();
+    backup->connect();
+    backup->faults().strike(Fault::Fail, Transfer::Read, TestFiles::bytesAt(clips[0], 6'000'000));
+    const auto damaged = copy(*target);
+    EXPECT_EQ(damaged.kind, Kind::backupDiffers) << qPrintable(damaged.reason);
+    EXPECT_EQ(damaged.files, 1);
+    EXPECT_TRUE(copies()[0].damagedAt);
+
+    const auto other = connect("TWO");
+    card = film.record(card.id);
+    addBackup(*other);
+    EXPECT_EQ(copy(*target).kind, Kind::copied);
+}
+
 TEST_F(BackupCopierTest, CopiesNothingThatItCannotProve) {
     const auto expectRefused = [&](const char* reason) {
         film.context->history->upsert(card);
@@ -168,6 +189,8 @@ TEST_F(BackupCopierTest, WritesToNoCardAndIntoNoOtherCardsFolder) {
     const auto other = connect("A001");
     DestinationPicker::noteCards({*volume(*other).uuid});
     EXPECT_EQ(copy(*other).kind, Kind::failed);
+    TestFiles::write(*ReportWriter::dayFolder(film.project().name, card.day) + u"/A001.pdf"_s, "report");
+    EXPECT_TRUE(BackupCopier::copyReports({card}, film.project(), volume(*other)).isEmpty());
     EXPECT_FALSE(QFile::exists(other->path("Film")));
 
     CardRecord stranger{.roll = u"A001"_s};
@@ -235,12 +258,28 @@ TEST_F(BackupCopierTest, LeavesNoFaultyCopyInTheWay) {
     EXPECT_EQ(copy(*target).kind, Kind::copied);
 }
 
-TEST_F(BackupCopierTest, GoesOnWhenAFullDriveHasRoomAgain) {
+TEST_F(BackupCopierTest, BeginsNothingThatDoesNotFit) {
     target->fillUp(3 << 20);
     const auto full = copy(*target);
     EXPECT_EQ(full.kind, Kind::failed);
     EXPECT_TRUE(full.reason.contains(u"THREE")) << qPrintable(full.reason);
+    EXPECT_FALSE(QFile::exists(target->path("Film")));
+    // What is there already needs no room.
+    TestFiles::make(target->path(rollFolder), {clips[1], clips[2]});
     QFile::remove(target->path(".filler"));
+    target->fillUp(clips[0].size + (1 << 20));
+    EXPECT_EQ(copy(*target).kind, Kind::copied);
+}
+
+TEST_F(BackupCopierTest, GoesOnWhenAPulledDriveIsBack) {
+    const auto pulled = interrupt([&] {
+        target->pull();
+        backup->faults().heal();
+    });
+    EXPECT_EQ(pulled.kind, Kind::failed);
+    EXPECT_TRUE(pulled.reason.contains(u"THREE")) << qPrintable(pulled.reason);
+    EXPECT_EQ(copies().size(), 1);
+    target->connect();
     EXPECT_EQ(copy(*target).kind, Kind::copied);
 }
 

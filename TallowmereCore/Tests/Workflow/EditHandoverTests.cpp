@@ -86,6 +86,15 @@ TEST_F(EditHandoverTest, LeadsToTheClipsWithProxiesAndReports) {
     EXPECT_EQ(result.missingProxies, 2);
 }
 
+TEST_F(EditHandoverTest, LeadsToADamagedCopyOnlyWhenThereIsNoOther) {
+    add("A001", CardKind::video);
+    day.records[0].copies[0].damagedAt = currentDate();
+    EXPECT_TRUE(text(make(), "Premiere_FCP7.xml").contains("backup/A001/A001C001.MOV"));
+    TestFiles::write(folder.path("second/A001C001.MOV"), "clip");
+    day.records[0].copies << VerifiedCopy{.rollPath = folder.path("second")};
+    EXPECT_TRUE(text(make(), "Premiere_FCP7.xml").contains("second/A001C001.MOV"));
+}
+
 TEST_F(EditHandoverTest, TellsWhatCannotBeWritten) {
     TestFiles::write(folder.path("editors"), "a file");
     EXPECT_THROW(make(), TMError);

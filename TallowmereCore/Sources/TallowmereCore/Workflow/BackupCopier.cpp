@@ -3,6 +3,7 @@
 #include "Engine/AppleDouble.h"
 #include "Files/AppLog.h"
 #include "Files/WholeFile.h"
+#include "Planning/DestinationPicker.h"
 #include "Projects/FolderTemplate.h"
 #include "Support/Paths.h"
 #include "Support/Text.h"
@@ -76,6 +77,7 @@ qint64 BackupCopier::missing(const ScanResult& folder, const CardRecord& record)
 QList<QString> BackupCopier::copyReports(const QList<CardRecord>& records, const Project& project,
                                          const VolumeInfo& target, const QString& subfolder,
                                          std::chrono::duration<double> patience) {
+    if (DestinationPicker::cardReason(target)) return {};  // nothing is written to a card
     QString base = target.mountPath + u'/';
     if (!subfolder.isEmpty()) base += FolderTemplate::sanitize(subfolder) + u'/';
     QSet<QString> unsorted;

@@ -124,16 +124,17 @@ private:
         return std::nullopt;
     }
 
-    // Best on the very drive that they get.
+    // Best on the very drive that they get. One that is known to be damaged is only better than none.
     std::optional<QString> copyOf(const CardRecord& record) const {
         const auto drive = Mounts::driveRoot(target);
-        std::optional<QString> first;
+        std::optional<QString> first, damaged;
         for (const VerifiedCopy& copy : record.copies) {
             const auto found = CopySearch{volumes, patience}.locate(copy);
-            if (found && drive && Paths::liesIn(*found, *drive)) return found;
-            if (!first) first = found;
+            if (found && !copy.damagedAt && drive && Paths::liesIn(*found, *drive)) return found;
+            auto& best = copy.damagedAt ? damaged : first;
+            if (!best) best = found;
         }
-        return first;
+        return first ? first : damaged;
     }
 
     void copyCardReports() {

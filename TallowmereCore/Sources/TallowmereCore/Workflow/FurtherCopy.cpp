@@ -7,11 +7,14 @@
 #include "Engine/AppleDouble.h"
 #include "Engine/CopyEngine.h"
 #include "Files/AppLog.h"
+#include "Files/PartialFiles.h"
+#include "MHL/FolderRead.h"
 #include "MHL/MHLJob.h"
 #include "MHL/MHLLocation.h"
 #include "Planning/DestinationPicker.h"
 #include "Preflight/Preflight.h"
 #include "Projects/FolderTemplate.h"
+#include "Support/ByteFormat.h"
 #include "Support/Paths.h"
 #include "Volumes/VolumeFolder.h"
 #include "Workflow/ArchiveFolder.h"
@@ -36,11 +39,12 @@ FurtherCopy::Outcome FurtherCopy::run() {
 
     const QString folder = newFolder();
     refuseForeignFolder(folder);
+    requireRoom(folder);
     makeFolders(folder);
     const Date start = how.context->clock->now();
     copyFiles(folder);
 
-    const QStringList differing = differingFiles();
+    const QStringList differing = differingFiles() + unreadableFiles();
     removeBadCopies(differing);
     if (!differing.isEmpty()) {
         how.context->history->noteCheck({source.copy.place(), start, differing});
@@ -163,6 +167,30 @@ void FurtherCopy::refuseForeignFolder(const QString& folder) const {
                                         card.roll));
 }
 
+// Better said now than after hours. What an earlier try has copied needs no room any more.
+void FurtherCopy::requireRoom(const QString& folder) const {
+    callWhileAlive(
+        how.patience,
+        [folder](Heartbeat& heart) {
+            PartialFiles::removeLeftOvers(folder, [&heart] {
+                heart.beat();
+                return true;
+            });
+        },
+        how.cancel.get());
+    QMap<QString, quint64> present;
+    if (const auto files = search.list(folder))
+        for (const ScannedFile& file : files->files) present[file.relativePath] = file.size;
+    quint64 needed = 0;
+    for (const ScannedFile& file : source.files.files)
+        if (present.value(file.relativePath) != file.size) needed += file.size;
+    const auto now = how.context->volumes->info(target.mountPath);
+    if (now && now->capacity > 0 && now->available < needed)
+        throw TMError::message(text("Zu wenig Platz auf „%1“: %2 frei, %3 nötig.",
+                                    "Not enough space on “%1”: %2 free, %3 needed.", target.name,
+                                    ByteFormat::string(now->available), ByteFormat::string(needed)));
+}
+
 // With a report folder above it, the hash lists go there, as on the backup.
 void FurtherCopy::makeFolders(const QString& folder) const {
     const auto isMade = callWithin(
@@ -213,6 +241,30 @@ QStringList FurtherCopy::differingFiles() const {
         if (read && *read != file->value) differing << file.key();
     }
     return differing;
+}
+
+// Those that the backup's drive cannot read although it gives others: they are lost there, and the next copy
+// is better made from another backup.
+QStringList FurtherCopy::unreadableFiles() const {
+    QSet<QString> notRead;
+    for (const Issue& issue : job.issues)
+        if (issue.path && issue.code == u"source-read"_s) notRead << *issue.path;
+    std::vector<FolderRead::File> files;
+    for (const ScannedFile& file : source.files.files)
+        if (notRead.contains(file.relativePath) && source.checksums.contains(file.relativePath))
+            files.push_back(
+                {file.relativePath, file.size, source.checksums.value(file.relativePath).algorithm});
+    if (files.empty()) return {};
+    QStringList unreadable;
+    try {
+        const auto outcomes =
+            FolderRead{how.cancel, nullptr, nullptr, how.patience}.check(source.folder, files);
+        for (size_t i = 0; i < files.size(); ++i)
+            if (outcomes[i].error) unreadable << files[i].path;
+    } catch (const TMError& error) {  // it is the drive or its cable, not the files
+        AppLog::write(u"backup on “%1” not read: %2"_s.arg(source.copy.volumeName, error.description()));
+    }
+    return unreadable;
 }
 
 // They would be in the way of every later copy from a good backup. What lay there before stays.

@@ -33,10 +33,12 @@ private:
 
     QString newFolder() const;
     void refuseForeignFolder(const QString& folder) const;
+    void requireRoom(const QString& folder) const;
     void makeFolders(const QString& folder) const;
     void copyFiles(const QString& folder);
 
     QStringList differingFiles() const;
+    QStringList unreadableFiles() const;
     void removeBadCopies(const QStringList& differing) const;
     LText whyFailed() const;
 
