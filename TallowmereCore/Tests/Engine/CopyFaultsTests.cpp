@@ -195,6 +195,7 @@ TEST_F(CopyFaults, APulledCardHasNotChanged) {
     EXPECT_EQ(job.phase, JobPhase::failed);
     EXPECT_TRUE(job.isResumable());
     EXPECT_EQ(job.issues[0].code, "source-read");
+    EXPECT_TRUE(job.issues[0].message.en.contains("Was it pulled out?")) << "the cause comes first";
     EXPECT_EQ(leftOvers(first->path()), "");
 
     afterBlockRead = nullptr;

@@ -73,7 +73,7 @@ TEST(CardReport, GathersWhatBelongsToEachClip) {
     EXPECT_EQ(report.clipCount, 4);
     EXPECT_EQ(report.totalDurationSeconds, 3.5);
     EXPECT_EQ(report.lockStatus, "unlocked");
-    EXPECT_EQ(report.issues, QList<Issue>({both, own}));
+    EXPECT_EQ(report.issues, QList<Issue>({record.issues[1], own})) << "as the user has answered them";
 
     // What is stored can be read again.
     const Json json = toJSON(report, DateForm::iso8601);

@@ -50,4 +50,5 @@ TEST(TMError, SaysWhatFailedAndWhy) {
     EXPECT_EQ(TMError::io("read", 5).description(), "read: Input/output error (5)");
     EXPECT_STREQ(TMError::io("open /Volumes/A/x.mov", 2).what(),
                  "open /Volumes/A/x.mov: No such file or directory (2)");
+    EXPECT_EQ(TMError::io("read 100 %3", 5).text().de, "read 100 %3: Ein-/Ausgabefehler (5)");
 }

@@ -20,13 +20,8 @@ QList<QString> CardRun::reportFolders() const {
 
 void CardRun::writeReport() {
     saveFindings([&](CardRecord& stored) { stored.status = status(); });
-    JobState answered = job;  // with what the user has acknowledged since
-    for (Issue& issue : answered.issues) {
-        const auto noted = std::ranges::find(record.issues, issue.id, &Issue::id);
-        if (noted != record.issues.end()) issue = *noted;
-    }
     const CardReport page =
-        CardReport::build(*project, record, answered, clips.metadata, record.clipTests, clips.stills,
+        CardReport::build(*project, record, job, clips.metadata, record.clipTests, clips.stills,
                           clips.comparisons, std::nullopt, context->clock->now());
     const auto pdf = context->pdfRenderer ? context->pdfRenderer(ReportHTML::card(page)) : std::nullopt;
     report = ReportWriter::writeCard(page, reportFolders(), project->name, pdf, pipeline.patience);

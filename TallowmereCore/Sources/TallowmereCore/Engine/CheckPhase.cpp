@@ -269,9 +269,11 @@ bool CheckPhase::cardIsUnchanged() {
     for (const ScannedFile& file : scan.files) found[file.relativePath] = file.size;
     if (!scan.unreadable.isEmpty()) {
         // A card that cannot be read, or has gone, has not changed.
-        const QString& first = scan.unreadable.first();
-        const QString path = first == u"."_s ? job.sourceRoot : first;
-        recorder.sourceUnreadable({path}, TMError::io(u"open "_s + job.sourceRoot, EIO));
+        const QString path = scan.unreadable.first();
+        if (path == u"."_s)
+            cardGone();
+        else
+            recorder.sourceUnreadable({path}, TMError::io(u"open "_s + job.sourceRoot, EIO));
         return false;
     }
     if (found == expected) return true;
@@ -286,6 +288,17 @@ bool CheckPhase::cardIsUnchanged() {
                    text("Die Karte hat sich verändert: %1 neu, %2 fehlen, Größen abweichend.",
                         "The card changed: %1 added, %2 missing.", added, missing));
     return false;
+}
+
+// It explains all that could not be read before, so it is what people read first.
+void CheckPhase::cardGone() {
+    recorder.raise(
+        Severity::error, "source-read",
+        text("Die Karte war am Ende nicht mehr lesbar. Wurde sie abgezogen? Bitte wieder einstecken "
+             "und die Kopie fortsetzen.",
+             "The card could no longer be read at the end. Was it pulled out? Insert it again and "
+             "resume the copy."));
+    job.issues.move(job.issues.size() - 1, 0);
 }
 
 bool CheckPhase::copiesAreComplete() {

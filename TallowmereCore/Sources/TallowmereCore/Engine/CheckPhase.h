@@ -33,6 +33,7 @@ private:
     void cardHung();
     void warnOfMemory();
     bool cardIsUnchanged();
+    void cardGone();
     bool copiesAreComplete();
 
     Conductor& conductor;

@@ -1,7 +1,6 @@
 #include "Lock/BlockDevice.h"
 
 #include <cerrno>
-#include <system_error>
 
 #include "Files/AppLog.h"
 #include "Support/TimedCall.h"
@@ -14,9 +13,7 @@ namespace {
 constexpr std::chrono::minutes consentPatience(11);
 
 LText reasonOf(const TMError& error) {
-    if (error.kind() != TMError::Kind::io) return error.text();
-    const QString reason = QString::fromStdString(std::generic_category().message(error.errorNumber()));
-    return {reason, reason};
+    return error.kind() == TMError::Kind::io ? systemMessage(error.errorNumber()) : error.text();
 }
 
 LText openingFailure(const QString& disk, const TMError& error) {

@@ -152,9 +152,12 @@ CardReport CardReport::build(const Project& project, const CardRecord& record, c
     for (const DestinationState& state : job.destinations)
         report.destinations << destination(state, job, record);
 
-    QSet<QUuid> known;
-    for (const Issue& issue : job.issues) known << issue.id;
-    for (const Issue& issue : record.issues)
-        if (!known.contains(issue.id)) report.issues << issue;
+    for (const Issue& issue : record.issues) {
+        const auto known = std::ranges::find(report.issues, issue.id, &Issue::id);
+        if (known == report.issues.end())
+            report.issues << issue;
+        else
+            *known = issue;  // with what the user has acknowledged since
+    }
     return report;
 }

@@ -1,6 +1,7 @@
 #include "Support/TMError.h"
 
-#include <system_error>
+#include <cerrno>
+#include <cstring>
 
 namespace {
 
@@ -13,12 +14,44 @@ LText textOf(TMError::Kind kind, const QString& operation, int errorNumber, cons
         case TMError::Kind::io:
             break;
     }
-    const QString system = QString::fromStdString(std::generic_category().message(errorNumber));
-    const QString line = operation + u": "_s + system + u" ("_s + QString::number(errorNumber) + u')';
-    return {line, line};
+    return ::text("%1: %2 (%3)", "%1: %2 (%3)", operation, systemMessage(errorNumber), errorNumber);
 }
 
 }  // namespace
+
+// The system has its words in English only, or in the language of the desktop, which may be another one.
+LText systemMessage(int errorNumber) {
+    const char* english = strerrordesc_np(errorNumber);
+    const QString own = english ? QString::fromLatin1(english) : u"Unknown error"_s;
+    switch (errorNumber) {
+        case EPERM:
+        case EACCES:
+            return {u"Keine Berechtigung"_s, own};
+        case ENOENT:
+            return {u"Datei oder Ordner nicht gefunden"_s, own};
+        case EIO:
+            return {u"Ein-/Ausgabefehler"_s, own};
+        case ENXIO:
+        case ENODEV:
+            return {u"Das Gerät ist nicht da"_s, own};
+        case EBUSY:
+            return {u"Das Gerät wird noch benutzt"_s, own};
+        case EEXIST:
+            return {u"Die Datei gibt es schon"_s, own};
+        case EFBIG:
+            return {u"Die Datei ist zu groß"_s, own};
+        case ENOSPC:
+            return {u"Kein Platz mehr auf dem Gerät"_s, own};
+        case EROFS:
+            return {u"Das Dateisystem ist schreibgeschützt"_s, own};
+        case ENAMETOOLONG:
+            return {u"Der Dateiname ist zu lang"_s, own};
+        case ETIMEDOUT:
+            return {u"Zeit abgelaufen"_s, own};
+        default:
+            return {own, own};
+    }
+}
 
 TMError::TMError(Kind kind, QString operation, int errorNumber, LText text)
     : kind_(kind),

@@ -40,3 +40,6 @@ QString errorDescription(const std::exception& error);
 
 // The error as a text in both languages.
 LText errorText(const std::exception& error);
+
+// What the system says to an error number: "Input/output error".
+LText systemMessage(int errorNumber);
