@@ -2,5 +2,5 @@
 
 #include <QFileDialog>
 
-// Asks for a folder, once it is opened. It deletes itself.
+// Asks for a folder, once it is opened, and begins where cards and drives are. It deletes itself.
 QFileDialog* folderDialog(QWidget* window, const QString& title);

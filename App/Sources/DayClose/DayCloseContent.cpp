@@ -198,7 +198,11 @@ DayCloseContent dayCloseContent(const DayCloseState& state) {
                             .report = {.isWriting = state.closing.isWriting},
                             .wrapUp = wrapUp(state),
                             .end = theEnd(state)};
-    if (!state.cards.isEmpty() && !content.withoutReport.isEmpty())
+    // Nobody is to touch a card that is being copied.
+    const bool isInterrupted = std::ranges::any_of(state.cards, [](const CardRecord& card) {
+        return card.noReportReason() && card.status != CardStatus::copying;
+    });
+    if (isInterrupted)
         content.resumeHint = ui(
             u"Zum Fortsetzen die Karte wieder einstecken oder in „Heute“ auf „Kopie fortsetzen“ klicken."_s,
             u"To continue, insert the card again or click “Resume copy” in Today."_s);

@@ -14,6 +14,16 @@ TEST(DayCloseContent, SaysWhichCardsAreNotInTheReport) {
     EXPECT_TRUE(dayCloseContent(state).wrapUp.warnings[0].text.endsWith(": A002"));
 }
 
+TEST(DayCloseContent, NobodyIsToldToInsertACardThatIsBeingCopied) {
+    DayCloseState state{.cards = {SampleCards::done("A001")}};
+    state.cards[0].reportFiles.clear();
+    state.cards[0].status = CardStatus::copying;
+    EXPECT_FALSE(dayCloseContent(state).withoutReport.isEmpty());
+    EXPECT_TRUE(dayCloseContent(state).resumeHint.isEmpty());
+    state.cards[0].status = CardStatus::partial;
+    EXPECT_FALSE(dayCloseContent(state).resumeHint.isEmpty());
+}
+
 TEST(DayCloseContent, TheDrivesStayUntilTheEditorsHaveTheirProxies) {
     DayCloseState state{.closing = {.step = DayCloser::Step::wrapUp}};
     EXPECT_TRUE(dayCloseContent(state).wrapUp.canEject);

@@ -263,6 +263,10 @@ bool CheckPhase::cardIsUnchanged() {
         return false;
     }
     const ScanResult scan = listing.get();
+    if (scan.unreadable.contains(u"."_s)) {
+        cardGone();
+        return false;
+    }
     QMap<QString, quint64> expected;
     QMap<QString, quint64> found;
     for (const ScannedFile& file : job.files) expected[file.relativePath] = file.size;
@@ -270,10 +274,7 @@ bool CheckPhase::cardIsUnchanged() {
     if (!scan.unreadable.isEmpty()) {
         // A card that cannot be read, or has gone, has not changed.
         const QString path = scan.unreadable.first();
-        if (path == u"."_s)
-            cardGone();
-        else
-            recorder.sourceUnreadable({path}, TMError::io(u"open "_s + job.sourceRoot, EIO));
+        recorder.sourceUnreadable({path}, TMError::io(u"open "_s + job.sourceRoot, EIO));
         return false;
     }
     if (found == expected) return true;

@@ -5,6 +5,38 @@
 
 namespace {
 
+// For what people meet. The system itself may speak the language of the desktop, which may be another one.
+QString germanMessage(int errorNumber) {
+    switch (errorNumber) {
+        case EPERM:
+        case EACCES:
+            return u"Keine Berechtigung"_s;
+        case ENOENT:
+            return u"Datei oder Ordner nicht gefunden"_s;
+        case EIO:
+            return u"Ein-/Ausgabefehler"_s;
+        case ENXIO:
+        case ENODEV:
+            return u"Das Gerät ist nicht da"_s;
+        case EBUSY:
+            return u"Das Gerät wird noch benutzt"_s;
+        case EEXIST:
+            return u"Die Datei gibt es schon"_s;
+        case EFBIG:
+            return u"Die Datei ist zu groß"_s;
+        case ENOSPC:
+            return u"Kein Platz mehr auf dem Gerät"_s;
+        case EROFS:
+            return u"Das Dateisystem ist schreibgeschützt"_s;
+        case ENAMETOOLONG:
+            return u"Der Dateiname ist zu lang"_s;
+        case ETIMEDOUT:
+            return u"Zeit abgelaufen"_s;
+        default:
+            return {};
+    }
+}
+
 LText textOf(TMError::Kind kind, const QString& operation, int errorNumber, const LText& text) {
     switch (kind) {
         case TMError::Kind::message:
@@ -19,38 +51,11 @@ LText textOf(TMError::Kind kind, const QString& operation, int errorNumber, cons
 
 }  // namespace
 
-// The system has its words in English only, or in the language of the desktop, which may be another one.
 LText systemMessage(int errorNumber) {
-    const char* english = strerrordesc_np(errorNumber);
-    const QString own = english ? QString::fromLatin1(english) : u"Unknown error"_s;
-    switch (errorNumber) {
-        case EPERM:
-        case EACCES:
-            return {u"Keine Berechtigung"_s, own};
-        case ENOENT:
-            return {u"Datei oder Ordner nicht gefunden"_s, own};
-        case EIO:
-            return {u"Ein-/Ausgabefehler"_s, own};
-        case ENXIO:
-        case ENODEV:
-            return {u"Das Gerät ist nicht da"_s, own};
-        case EBUSY:
-            return {u"Das Gerät wird noch benutzt"_s, own};
-        case EEXIST:
-            return {u"Die Datei gibt es schon"_s, own};
-        case EFBIG:
-            return {u"Die Datei ist zu groß"_s, own};
-        case ENOSPC:
-            return {u"Kein Platz mehr auf dem Gerät"_s, own};
-        case EROFS:
-            return {u"Das Dateisystem ist schreibgeschützt"_s, own};
-        case ENAMETOOLONG:
-            return {u"Der Dateiname ist zu lang"_s, own};
-        case ETIMEDOUT:
-            return {u"Zeit abgelaufen"_s, own};
-        default:
-            return {own, own};
-    }
+    const char* system = strerrordesc_np(errorNumber);
+    const QString english = system ? QString::fromLatin1(system) : u"Unknown error"_s;
+    const QString german = germanMessage(errorNumber);
+    return {german.isEmpty() ? english : german, english};
 }
 
 TMError::TMError(Kind kind, QString operation, int errorNumber, LText text)
