@@ -12,6 +12,7 @@
 #include "Design/Look.h"
 #include "Design/Sheet.h"
 #include "Files/AppPaths.h"
+#include "Files/SaveProblems.h"
 #include "Files/SupportLock.h"
 #include "Model/AppModel.h"
 #include "Platform/Host.h"
@@ -77,7 +78,8 @@ int main(int argc, char** argv) {
         }
     } catch (const TMError& error) {
         return giveUp(ui(u"Vasterline kann in seinem Ordner nichts speichern: %1"_s,
-                         u"Vasterline can't save anything in its folder: %1"_s, error.description()));
+                         u"Vasterline can't save anything in its folder: %1"_s,
+                         SaveProblems::reason(error, folder + u"/.lock"_s).current()));
     }
     auto secondStart = std::make_unique<SecondStart>(folder);
 

@@ -74,7 +74,7 @@ void Maintenance::remind(const QList<ProjectDestination>& due) {
 }
 
 bool Maintenance::isIdle() const {
-    return settings.idleCheckEnabled() && !backgroundWork.isReading() &&
+    return settings.idleCheckEnabled() && !backgroundWork.isReading() && !backgroundWork.isRunning() &&
            std::ranges::all_of(controller.items(),
                                [](const CardItemPtr& card) { return card->state().isFinished(); });
 }

@@ -23,6 +23,7 @@ std::optional<VolumeInfo> MenuActions::cardToEject(const QList<CardItemPtr>& ite
 // The switch shows whether cards start by themselves, which lost data prevents although the user wants it.
 void MenuActions::toggleAutomation(AppModel& model) {
     model.settings.setAutomationOn(!model.controller.automationOn());
+    if (model.controller.blockedByDataLoss()) model.select(SidebarItem::today);  // where that is decided
 }
 
 void MenuActions::startFirstWaiting(AppModel& model) {

@@ -21,13 +21,21 @@ std::optional<QuitQuestion> aboutWork(const QList<CardItemPtr>& cards, bool back
 }  // namespace
 
 std::optional<QuitQuestion> QuitQuestion::of(const QList<CardItemPtr>& cards, bool backgroundWorkRuns,
-                                             bool hasUnsavedProject) {
-    auto question = aboutWork(cards, backgroundWorkRuns);
-    if (!hasUnsavedProject) return question;
-    const QuitQuestion unsaved{ui(u"Das Projekt ist nicht gesichert."_s, u"The project is not saved."_s),
-                               ui(u"Wenn du jetzt beendest, geht verloren, was du darin geändert hast."_s,
-                                  u"If you quit now, what you changed in it is lost."_s)};
-    if (!question) return unsaved;
-    question->message += u"\n\n%1 %2"_s.arg(unsaved.title, unsaved.message);
+                                             bool hasUnsavedProject, const QList<Issue>& saveProblems) {
+    QList<QuitQuestion> reasons;
+    if (const auto work = aboutWork(cards, backgroundWorkRuns)) reasons << *work;
+    if (hasUnsavedProject)
+        reasons << QuitQuestion{ui(u"Das Projekt ist nicht gesichert."_s, u"The project is not saved."_s),
+                                ui(u"Wenn du jetzt beendest, geht verloren, was du darin geändert hast."_s,
+                                   u"If you quit now, what you changed in it is lost."_s)};
+    if (!saveProblems.isEmpty())
+        reasons << QuitQuestion{
+            ui(u"Nicht alles ist gespeichert."_s, u"Not everything is saved."_s),
+            ui(u"%1 Wenn du jetzt beendest, geht verloren, was sich seitdem geändert hat."_s,
+               u"%1 If you quit now, what has changed since is lost."_s, saveProblems.last().message)};
+    if (reasons.isEmpty()) return std::nullopt;
+    QuitQuestion question = reasons.takeFirst();
+    for (const QuitQuestion& other : std::as_const(reasons))
+        question.message += u"\n\n%1 %2"_s.arg(other.title, other.message);
     return question;
 }

@@ -2,12 +2,12 @@
 
 #include "Automation/CardItem.h"
 
-// What is asked before the program ends while it works, or with a project that is not saved.
+// What is asked before the program ends while it works, or with something that is not saved.
 struct QuitQuestion {
     QString title;
     QString message;
 
     // None when nothing would be interrupted or lost: a card that only waits is no reason to ask.
     static std::optional<QuitQuestion> of(const QList<CardItemPtr>& cards, bool backgroundWorkRuns,
-                                          bool hasUnsavedProject);
+                                          bool hasUnsavedProject, const QList<Issue>& saveProblems);
 };

@@ -130,7 +130,7 @@ void Shell::showMessage() {
 
 void Shell::requestQuit() {
     const auto asked = QuitQuestion::of(model.controller.items(), model.backgroundWork.isRunning(),
-                                        model.projects.draft.isDirty());
+                                        model.projects.draft.isDirty(), SaveProblems::all());
     if (!asked) return QCoreApplication::exit();
     showWindow();
     if (question) return;

@@ -11,15 +11,16 @@ std::optional<QUrl> HelpLinks::page(const QString& name) {
     return url;
 }
 
+QUrl HelpLinks::Link::url() const {
+    QUrl url = page(name).value_or(QUrl());
+    url.setQuery(QUrlQuery({{u"lang"_s, rawValue(uiLanguage())}}));
+    return url;
+}
+
 QList<HelpLinks::Link> HelpLinks::all() {
     if (!AccountClient::defaultServer()) return {};
-    const auto link = [&](const QString& title, const QString& name) {
-        QUrl url = *page(name);
-        url.setQuery(QUrlQuery({{u"lang"_s, rawValue(uiLanguage())}}));
-        return Link{title, url};
-    };
-    return {link(ui(u"Was ist neu in Vasterline"_s, u"What’s new in Vasterline"_s), u"neu"_s),
-            link(ui(u"Impressum"_s, u"Legal notice"_s), u"impressum"_s),
-            link(ui(u"Datenschutz"_s, u"Privacy policy"_s), u"datenschutz"_s),
-            link(ui(u"Nutzungsbedingungen und Lizenz"_s, u"Terms of use and licence"_s), u"nutzung"_s)};
+    return {{ui(u"Was ist neu in Vasterline"_s, u"What’s new in Vasterline"_s), u"neu"_s},
+            {ui(u"Impressum"_s, u"Legal notice"_s), u"impressum"_s},
+            {ui(u"Datenschutz"_s, u"Privacy policy"_s), u"datenschutz"_s},
+            {ui(u"Nutzungsbedingungen und Lizenz"_s, u"Terms of use and licence"_s), u"nutzung"_s}};
 }

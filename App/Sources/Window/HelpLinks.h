@@ -9,7 +9,8 @@ namespace HelpLinks {
 
 struct Link {
     QString title;
-    QUrl url;
+    QString name;
+    QUrl url() const;  // in the language of the interface
 };
 
 QList<Link> all();  // none without a server

@@ -45,8 +45,7 @@ MainMenu::MainMenu(const QList<Page>& pages) {
     if (!links.isEmpty()) help->addSeparator();
     if (!links.isEmpty() && ownUpdater(currentDistribution()))
         add(help, ui(u"Nach Updates suchen …"_s, u"Check for Updates …"_s), MenuCommand::checkForUpdates);
-    for (const auto& link : links)
-        help->addAction(link.title, this, [url = link.url] { Desktop::open(url); });
+    for (const auto& link : links) help->addAction(link.title, this, [link] { Desktop::open(link.url()); });
 }
 
 QAction* MainMenu::add(QMenu* menu, const QString& title, MenuCommand command,

@@ -6,6 +6,7 @@
 #include <QMimeData>
 #include <QScreen>
 #include <QStackedWidget>
+#include <QSystemTrayIcon>
 
 #include "Components/SectionLabel.h"
 #include "Design/Fmt.h"
@@ -135,7 +136,6 @@ void MainWindow::display(const MainWindowContent& content) {
     projectName->display(content.project ? content.project->name : QString());
     projectMenu->display(content.project ? content.project->name : ui(u"Kein Projekt"_s, u"No project"_s),
                          Symbol::folder, ui(u"Aktives Projekt"_s, u"Active project"_s));
-    projectMenu->setEnabled(!content.projects.isEmpty());
     automation->display(ui(u"Automatik"_s, u"Automation"_s),
                         content.automationOn ? Symbol::automation : Symbol::automationOff,
                         ui(u"Karten automatisch nach dem Countdown kopieren (Strg+Umschalt+A)"_s,
@@ -182,6 +182,13 @@ bool MainWindow::event(QEvent* event) {
         return true;
     }
     return QMainWindow::event(event);
+}
+
+// The program goes on without its window. Where no tray shows that, the window stays among the others.
+void MainWindow::closeEvent(QCloseEvent* event) {
+    if (QSystemTrayIcon::isSystemTrayAvailable()) return QMainWindow::closeEvent(event);
+    event->ignore();
+    showMinimized();
 }
 
 void MainWindow::dragEnterEvent(QDragEnterEvent* event) {

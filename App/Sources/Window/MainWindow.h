@@ -50,6 +50,7 @@ signals:
 protected:
     bool focusNextPrevChild(bool next) override { return TabOrder::move(*this, next); }
     bool event(QEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dropEvent(QDropEvent* event) override;

@@ -58,7 +58,8 @@ private:
         const QWidgetList windows = QApplication::topLevelWidgets();
         for (const auto& name : {u"settings"_s, u"main"_s})
             for (QWidget* window : windows)
-                if (window->isVisible() && window->objectName() == name) return window;
+                if (window->isVisible() && !window->isMinimized() && window->objectName() == name)
+                    return window;
         return nullptr;
     }
 
@@ -140,7 +141,7 @@ private:
         if (command == u"scan"_s) return scan().toStdString();
         if (command == u"opened"_s) return opened.toStdString();
         QWidget* window = front();
-        if (command == u"close"_s) return window && window->close();
+        if (command == u"close"_s) return window && (window->close() || window->isMinimized());
         QWidget* focus = QApplication::focusWidget();
         if (!window) return false;
         if (!window->isActiveWindow()) {

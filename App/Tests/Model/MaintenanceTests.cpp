@@ -94,6 +94,10 @@ TEST_F(MaintenanceTests, ChecksADriveWhileNobodyUsesTheComputer) {
     maintenance.maintenance();
     EXPECT_FALSE(happens([&] { return hasBegun; }, std::chrono::seconds(1)));
     minutes = 11;
+    auto thirdCopy = backgroundWork.begin();  // which the check would slow down
+    maintenance.maintenance();
+    EXPECT_FALSE(happens([&] { return hasBegun; }, std::chrono::seconds(1)));
+    thirdCopy.reset();
     maintenance.maintenance();
     EXPECT_TRUE(happens([&] { return hasBegun && !maintenance.idleCheckRunning(); }));
     const Date checked = *queue.context->projects->active()->destinations.first().lastMHLCheck;

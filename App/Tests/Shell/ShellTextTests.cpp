@@ -33,7 +33,7 @@ TEST(QuitQuestion, AsksOnlyWhenSomethingWouldBeInterruptedOrLost) {
     const auto card = std::make_shared<CardItem>(u"/media/set/A001"_s, std::nullopt);
     const auto titleAt = [&](PipelineStage stage, bool otherWork) {
         card->change([&](CardState& state) { state.stage = stage; });
-        return QuitQuestion::of({card}, otherWork, false).value_or(QuitQuestion()).title;
+        return QuitQuestion::of({card}, otherWork, false, {}).value_or(QuitQuestion()).title;
     };
     for (const auto stage : {PipelineStage::detected, PipelineStage::waiting, PipelineStage::done,
                              PipelineStage::failed, PipelineStage::cancelled})
@@ -45,8 +45,12 @@ TEST(QuitQuestion, AsksOnlyWhenSomethingWouldBeInterruptedOrLost) {
     EXPECT_NE(copy, work);
     EXPECT_EQ(titleAt(PipelineStage::reports, true), copy);  // the copy matters more
 
-    const auto unsaved = QuitQuestion::of({}, false, true), both = QuitQuestion::of({card}, false, true);
-    ASSERT_TRUE(unsaved && both);
-    EXPECT_EQ(both->title, copy);
-    EXPECT_TRUE(both->message.contains(unsaved->title));
+    const Issue full(Severity::error, u"save-failed"_s, {u"Kein Platz."_s, u"No space."_s});
+    const auto project = QuitQuestion::of({}, false, true, {}),
+               file = QuitQuestion::of({}, false, false, {full}),
+               all = QuitQuestion::of({card}, false, true, {full});
+    ASSERT_TRUE(project && file && all);
+    EXPECT_TRUE(file->message.contains(full.message.current()));
+    EXPECT_EQ(all->title, copy);
+    EXPECT_TRUE(all->message.contains(project->title) && all->message.contains(file->title));
 }

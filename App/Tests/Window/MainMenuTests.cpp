@@ -34,7 +34,10 @@ TEST(HelpLinks, LeadToTheAccountServer) {
     Preferences::set(u"account.server"_s, u"https://example.org/app"_s);
     Preferences::set(u"app.language"_s, u"en"_s);
     ASSERT_EQ(HelpLinks::all().size(), 4);
-    EXPECT_EQ(HelpLinks::all().first().url, QUrl(u"https://example.org/app/neu?lang=en"_s));
+    const auto news = HelpLinks::all().first();
+    EXPECT_EQ(news.url(), QUrl(u"https://example.org/app/neu?lang=en"_s));
+    Preferences::set(u"app.language"_s, u"de"_s);  // the menus stay
+    EXPECT_EQ(news.url(), QUrl(u"https://example.org/app/neu?lang=de"_s));
     Preferences::remove(u"account.server"_s);
     Preferences::remove(u"app.language"_s);
 }

@@ -86,3 +86,12 @@ TEST(MainWindow, LeavesADroppedFolderWhereItIs) {
     EXPECT_EQ(dropped, QStringList(u"/media/A001"_s));
     EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
 }
+
+// Without a tray, nothing else would show that the program goes on.
+TEST(MainWindow, StaysAmongTheOthersWhenItIsClosedWithoutATray) {
+    MainWindow window({});
+    window.show();
+    EXPECT_FALSE(window.close());
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_TRUE(window.isMinimized());
+}
