@@ -64,6 +64,7 @@ public:
         plus,
         pencil,
         check,
+        enter,
         chosen,
         unchosen,
         chevron,
