@@ -20,6 +20,7 @@
 #include "Components/WarningRow.h"
 #include "Design/BaselineRow.h"
 #include "Design/Button.h"
+#include "Design/EntryField.h"
 #include "Design/FlowLayout.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -110,7 +111,7 @@ QWidget* controls() {
                                        ui(u"Ort (z. B. München)"_s, u"Location (e.g. Munich)"_s));
                                    field.setMinimumWidth(200);
                                }),
-               new QLineEdit(u"München"_s),
+               with<EntryField>(new EntryField, [](EntryField& field) { field.insert(u"München"_s); }),
                with<QComboBox>(new QComboBox,
                                [](QComboBox& box) {
                                    box.addItems({u"Northern Light"_s, u"B"_s});

@@ -32,6 +32,12 @@ CardVisualState ofWaiting(const CardState& card) {
                                                       : CardVisualState::known};
 }
 
+// All that is missing is the end of a copy, say because a drive dropped out, and a further copy was made
+// since.
+bool lacksOnlyTheEnd(CardRecord record) {
+    return std::exchange(record.status, CardStatus::verified) == CardStatus::partial && record.safeToFormat();
+}
+
 }  // namespace
 
 CardVisualState CardVisualState::of(const CardState& card) {
@@ -145,6 +151,10 @@ DS::Color CardVisualState::color() const {
 }
 
 QString reasonNotToFormat(const CardRecord& record, const CardVisualState& state) {
+    if (lacksOnlyTheEnd(record))
+        return ui(
+            u"Die Kopie wurde nicht zu Ende gebracht. Bitte die Karte einstecken und die Kopie fortsetzen."_s,
+            u"The copy was not brought to its end. Please insert the card and resume the copy."_s);
     if (const auto reason = record.notSafeReason(); reason && state.kind != CardVisualState::safe)
         return reason->current();
     const bool isCopied = state.isSafe() || state.kind == CardVisualState::known;

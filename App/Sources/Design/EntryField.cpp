@@ -6,7 +6,7 @@
 #include "Design/Symbol.h"
 
 EntryField::EntryField()
-    : entering(addAction(Symbol(Symbol::check).icon(DS::accent), QLineEdit::TrailingPosition)) {
+    : entering(addAction(Symbol(Symbol::enter).icon(DS::accent), QLineEdit::TrailingPosition)) {
     entering->setToolTip(ui(u"Übernehmen (Eingabetaste)"_s, u"Apply (Return)"_s));
     entering->setVisible(false);
     connect(entering, &QAction::triggered, this, &EntryField::enter);

@@ -2,8 +2,8 @@
 
 #include <QLineEdit>
 
-// A field whose text only counts once it is entered, with the Return key or with the check mark that the
-// field shows until then. Both are told by returnPressed().
+// A field whose text only counts once it is entered, with the Return key or with the sign that the field
+// shows until then. Both are told by returnPressed().
 class EntryField : public QLineEdit {
     Q_OBJECT
 public:

@@ -63,6 +63,7 @@ public:
         plus,
         pencil,
         check,
+        enter,
         chosen,
         unchosen,
         chevron,

@@ -67,6 +67,9 @@ TEST_F(DoneRowTests, SaysWhyACardIsNotSafe) {
     EXPECT_TRUE(content().needsAttention);
     record.issues.last().acknowledgedAt = currentDate();
     EXPECT_FALSE(content().needsAttention);
+    record.status = CardStatus::partial;  // a drive dropped out, and a further copy was made since
+    EXPECT_TRUE(content().reason.endsWith(u"Please insert the card and resume the copy."_s));
+    record.status = CardStatus::verified;
 
     record.copies.removeLast();  // “backed up”, but only once
     EXPECT_EQ(content().reason, u"only 1 of 2 copies verified"_s);

@@ -25,7 +25,7 @@ struct CardNotes {
     std::shared_ptr<CancelToken> search;     // of the search for its copies that is under way
     std::optional<CardMedium> medium;        // that holds it; none on the system's own disk
     bool isThere = true;                     // that medium is mounted
-    bool wasPulled = false;                  // once, since the card is listed; it may be back
+    bool wasPulled = false;                  // since it was planned; it may be back
     bool isRunning = false;                  // from the start of its run until the result has come
     bool userStopped = false;                // the run that ends or has ended
     bool startWhenReady = false;             // without a countdown

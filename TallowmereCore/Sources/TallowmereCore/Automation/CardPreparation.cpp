@@ -64,6 +64,7 @@ void CardPreparation::prepare(const CardItemPtr& card) {
     // Tells this preparation from earlier ones, whose results no longer count.
     const auto pipeline = std::make_shared<CardPipeline>(board.context);
     board.notes(card).pipeline = pipeline;
+    board.notes(card).wasPulled = false;
 
     const CardState& state = card->state();
     const quint64 need = state.prepared ? state.prepared->scan.totalBytes() : 0;
