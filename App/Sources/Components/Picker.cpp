@@ -1,5 +1,7 @@
 #include "Components/Picker.h"
 
+#include <QAbstractItemView>
+
 #include "Design/Boxes.h"
 #include "Design/Label.h"
 
@@ -22,7 +24,8 @@ QWidget* Picker::withName() {
 }
 
 void Picker::display(const QList<Choice>& choices, const QString& chosen) {
-    if (choices != shown) {
+    const bool hasChanged = choices != shown;
+    if (hasChanged) {
         shown = choices;
         clear();
         addItem(u"–"_s);
@@ -30,4 +33,5 @@ void Picker::display(const QList<Choice>& choices, const QString& chosen) {
     }
     const auto found = std::ranges::find(shown, chosen, &Choice::id);
     setCurrentIndex(found == shown.end() ? 0 : int(found - shown.begin()) + 1);
+    if (hasChanged && view()->isVisible()) showPopup();  // else it keeps its size, and hides what is new
 }

@@ -97,7 +97,7 @@ void DayDelivery::handOver(const QString& folder) {
     const QList<CardRecord> cards = day.cards();
     const EditHandover::Day handover{.project = *project,
                                      .day = day.day(),
-                                     .dayNumber = cards.isEmpty() ? 0 : cards.first().dayNumber,
+                                     .dayNumber = DayReport::numberOf(*project, day.day(), cards),
                                      .records = cards,
                                      .dayReport = report()};
     isHandingOver_ = true;

@@ -3,7 +3,7 @@
 #include <QRegularExpression>
 
 #include "Design/Fmt.h"
-#include "History/CardRecord.h"
+#include "Reports/DayReport.h"
 #include "Support/ByteFormat.h"
 #include "Support/Text.h"
 
@@ -27,7 +27,7 @@ QString line(const CardRecord& card) {
 
 Desktop::Mail reportMail(const Project& project, const QString& day, const QList<CardRecord>& cards,
                          bool hasProblems) {
-    const qint64 number = cards.isEmpty() ? 0 : cards.first().dayNumber;
+    const qint64 number = DayReport::numberOf(project, day, cards);
     qint64 clips = 0;
     quint64 bytes = 0;
     for (const CardRecord& card : cards) {

@@ -10,7 +10,10 @@ TEST(ReportMail, TellsWhatTheProductionWantsToKnow) {
     project.dit = "Ada";
     project.reportRecipients = "a@set.example; b@set.example, nobody\n-c@set.example";
     QList<CardRecord> cards{SampleCards::done("A002"), SampleCards::done("A001"), SampleCards::done("B001")};
-    cards[0].dayNumber = 3;
+    cards[0].dayNumber = 9;  // of another day, by its camera's clock
+    cards[1].projectID = project.id;
+    cards[1].day = "2026-12-26";
+    cards[1].dayNumber = 3;
     cards[1].copies.removeLast();
     const Desktop::Mail mail = reportMail(project, "2026-12-26", cards, false);
     EXPECT_EQ(mail.to, QStringList({"a@set.example", "b@set.example", "-c@set.example"}));

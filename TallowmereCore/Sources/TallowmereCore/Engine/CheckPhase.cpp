@@ -295,10 +295,11 @@ bool CheckPhase::cardIsUnchanged() {
 void CheckPhase::cardGone() {
     recorder.raise(
         Severity::error, "source-read",
-        text("Die Karte war am Ende nicht mehr lesbar. Wurde sie abgezogen? Bitte wieder einstecken "
-             "und die Kopie fortsetzen.",
-             "The card could no longer be read at the end. Was it pulled out? Insert it again and "
-             "resume the copy."));
+        text("„%1“ war am Ende nicht mehr lesbar. Wurde die Karte abgezogen? Bitte wieder einstecken und "
+             "die Kopie fortsetzen.",
+             "“%1” could no longer be read at the end. Was the card pulled out? Insert it again and resume "
+             "the copy.",
+             job.sourceRoot));
     job.issues.move(job.issues.size() - 1, 0);
 }
 

@@ -52,6 +52,11 @@ QList<QString> gapsIn(const QList<CardRecord>& cards) {
 
 }  // namespace
 
+qint64 DayReport::numberOf(const Project& project, const QString& day, const QList<CardRecord>& records) {
+    const QList<CardRecord> cards = cardsOf(project.id, day, records);
+    return cards.isEmpty() ? project.peekDayNumber(day) : cards.first().dayNumber;
+}
+
 DayReport DayReport::build(const Project& project, const QString& day, const QList<CardRecord>& records,
                            const std::optional<DayPlan>& plan, const QList<Issue>& timecodeIssues,
                            std::optional<ReportLanguage> language, Date now) {
@@ -63,7 +68,7 @@ DayReport DayReport::build(const Project& project, const QString& day, const QLi
         .production = project.production,
         .dit = project.dit,
         .day = day,
-        .dayNumber = cards.isEmpty() ? project.peekDayNumber(day) : cards.first().dayNumber,
+        .dayNumber = numberOf(project, day, cards),
         .missingRolls = gapsIn(cards),
     };
     for (const CardRecord& card : cards) {

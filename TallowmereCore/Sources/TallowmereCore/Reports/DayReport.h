@@ -58,6 +58,9 @@ struct DayReport {
                            const std::optional<DayPlan>& plan, const QList<Issue>& timecodeIssues,
                            std::optional<ReportLanguage> language, Date now);
 
+    // Which shooting day it is. Cards that were copied on it may be of another one, by their cameras' clocks.
+    static qint64 numberOf(const Project& project, const QString& day, const QList<CardRecord>& records);
+
     JSON_FIELDS(DayReport, generatedAt, language, project, production, dit, day, dayNumber, cards, totalBytes,
                 missingRolls, plan, planComplete, drives, issues)
     bool operator==(const DayReport&) const = default;
