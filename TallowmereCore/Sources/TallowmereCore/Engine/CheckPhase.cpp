@@ -297,7 +297,7 @@ void CheckPhase::cardGone() {
         Severity::error, "source-read",
         text("„%1“ war am Ende nicht mehr lesbar. Wurde die Karte abgezogen? Bitte wieder einstecken und "
              "die Kopie fortsetzen.",
-             "“%1” could no longer be read at the end. Was the card pulled out? Insert it again and resume "
+             "“%1” could no longer be read at the end. Was it pulled out? Insert it again and resume "
              "the copy.",
              job.sourceRoot));
     job.issues.move(job.issues.size() - 1, 0);
