@@ -82,8 +82,11 @@ CardActionButton* CardRow::makeButton(const CardButton& content) {
     auto* button = new CardActionButton(content.isProminent);
     connect(button, &QPushButton::clicked, this, [this, command = content.id] {
         if (command == CardCommand::stop) return askToStop();
-        // The card is copied as it says here, also where the Return key is still missing.
-        if (command == CardCommand::start || command == CardCommand::copyAnyway)
+        // The card is copied as it says here, also where the Return key is still missing. A known card would
+        // be planned again, and what was found out about its copies forgotten.
+        const auto kind = shown.state.kind;
+        const bool isKnown = kind != CardVisualState::ready && kind != CardVisualState::countdown;
+        if (command == CardCommand::start || (command == CardCommand::copyAnyway && !isKnown))
             for (EntryField* field : findChildren<EntryField*>()) field->enter();
         emit commanded(command);
     });

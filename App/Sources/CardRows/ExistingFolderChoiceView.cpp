@@ -38,6 +38,7 @@ ExistingFolderChoiceView::ExistingFolderChoiceView()
     ownName->setPlaceholderText(ui(u"Eigener Name"_s, u"Own name"_s));
 
     const auto choose = [this](ExistingFolderChoice choice, const std::optional<QString>& name = {}) {
+        if (!name) ownName->setText({});  // else it would still be entered when the card starts
         emit chosen([=](PlanOverrides& overrides) {
             overrides.existingFolder = choice;
             overrides.folderName = name;

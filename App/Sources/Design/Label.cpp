@@ -84,7 +84,8 @@ QString Label::shownText(double width) const {
     breakLines(layout, width, Qt::AlignLeft);
     if (layout.lineCount() <= mostLines) return all;
     const int last = layout.lineAt(mostLines - 1).textStart();
-    return all.left(last) + fontMetrics().elidedText(all.mid(last), Qt::ElideMiddle, int(width));
+    const QString rest = all.mid(last).replace(QChar::LineSeparator, u' ');
+    return all.left(last) + fontMetrics().elidedText(rest, Qt::ElideMiddle, int(width));
 }
 
 bool Label::isCut() const {

@@ -6,7 +6,7 @@
 #include "Design/Spinner.h"
 #include "Design/SymbolView.h"
 #include "Model/BrowseState.h"
-#include "Support/Paths.h"
+#include "Platform/Subfolders.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ using Action = MediaPlaceholderContent::Action;
 bool isUnreadable(const BrowseState& browser) {
     const bool isCard = browser.source->kind == BrowseSource::Kind::card;
     return std::ranges::any_of(browser.listing.unreadable, [&](const QString& folder) {
-        return isCard || Paths::name(folder) != u"lost+found"_s;
+        return isCard || !Subfolders::isSystems(folder, browser.source->path());
     });
 }
 

@@ -27,10 +27,11 @@ std::optional<CardState> cameBackWithMore(const QList<CardItemPtr>& newestFirst,
         if (card.result) {
             const CardRecord& copy = card.result->record;
             if (copy.id == record.id) return std::nullopt;
-            // Copied under a record of its own, with all that has been added.
+            // Copied under a record of its own, with all that has been added, if anything.
             if (covers(copy, record)) {
-                const bool isSafe = history.record(copy.id).value_or(copy).safeToFormat();
-                return isSafe ? std::nullopt : std::optional(card);
+                const bool isCovered = copy.fingerprint == record.fingerprint ||
+                                       history.record(copy.id).value_or(copy).safeToFormat();
+                return isCovered ? std::nullopt : std::optional(card);
             }
         } else if (card.prepared && card.prepared->plan.previous &&
                    covers(*card.prepared->plan.previous, record)) {

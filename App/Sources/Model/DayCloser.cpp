@@ -11,7 +11,6 @@
 #include "Proxies/ProxyQueue.h"
 #include "Reports/DayClose.h"
 #include "Support/InBackground.h"
-#include "Support/Paths.h"
 #include "Support/Program.h"
 #include "Volumes/PhysicalIdentity.h"
 #include "Workflow/Archive.h"

@@ -130,6 +130,7 @@ void DriveList::forget(const QString& mountPath) {
 
 void DriveList::showScreenshotDemo(const QList<VolumeInfo>& drives) {
     volumes_ = drives;
+    isListed = true;
     for (const VolumeInfo& drive : drives) backupCandidates_ << *drive.uuid;
     emit changed();
 }

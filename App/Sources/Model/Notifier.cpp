@@ -44,14 +44,11 @@ void Notifier::detected(const CardState& card) {
             card.volume ? card.volume->name : QString()));
 }
 
-void Notifier::finished(const CardState& card, const CardVisualState& state) {
-    if (!card.result) return;
-    const CardRecord& record = card.result->record;
+void Notifier::finished(const PipelineResult& result, const CardVisualState& state) {
+    const CardRecord& record = result.record;
     const bool isSafe = state.isSafe();
     const bool isBackedUp = isSafe || state.kind == CardVisualState::warning;
-    const Message message = isSafe       ? safe(*card.result)
-                            : isBackedUp ? withNotices(record)
-                                         : notSafe(*card.result, state);
+    const Message message = isSafe ? safe(result) : isBackedUp ? withNotices(record) : notSafe(result, state);
     post(message.title, message.body, !isBackedUp);
     if (push) push(message.kind, message.title, message.body, u"card-"_s + record.roll);
     if (settings.soundOn()) Tones::play(isBackedUp ? Tones::Kind::safe : Tones::Kind::error);

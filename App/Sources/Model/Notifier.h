@@ -18,7 +18,7 @@ public:
 
     void detected(const CardState& card);
     // `state` is what the window shows of it: the card may be in again by now, with more on it.
-    void finished(const CardState& card, const CardVisualState& state);
+    void finished(const PipelineResult& result, const CardVisualState& state);
     void blocked(const CardState& card, const QList<Issue>& issues);  // it can't be copied as it is
     void post(const QString& title, const QString& body, bool critical = false);
 

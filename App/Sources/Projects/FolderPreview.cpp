@@ -45,9 +45,10 @@ QList<PreviewRow> previewRows(const ProjectEditorState& state) {
     const auto add = [&](const QString& title, const QStringList& path) {
         if (!path.isEmpty()) rows.append({int(rows.size()), title, previewDrive(state), path});
     };
-    add(ui(u"Videokarte"_s, u"Video card"_s), folders(CardKind::video).files);
+    const CardFolders videoCard = folders(CardKind::video);
+    add(ui(u"Videokarte"_s, u"Video card"_s), videoCard.files);
     add(ui(u"Tonkarte"_s, u"Sound card"_s), folders(CardKind::audio).files);
     add(ui(u"Fotokarte"_s, u"Photo card"_s), folders(CardKind::photo).files);
-    add(ui(u"Berichte"_s, u"Reports"_s), folders(CardKind::video).reports);
+    add(ui(u"Berichte"_s, u"Reports"_s), videoCard.reports);
     return rows;
 }

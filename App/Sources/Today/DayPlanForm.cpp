@@ -54,7 +54,7 @@ void DayPlanForm::addCamera(const QList<CameraEntry>& known) {
         }
     const auto camera = std::ranges::find(known, letter, &CameraEntry::letter);
     if (camera == known.end())
-        cameras.append({.letter = letter, .name = letter + u"-Cam"_s});
+        cameras.append({.letter = letter, .name = CameraEntry::defaultName(letter)});
     else
         cameras.append({.letter = letter, .name = camera->name, .model = camera->model});
 }
@@ -71,11 +71,12 @@ DayPlan DayPlanForm::plan(const QString& day) const {
     };
     DayPlan plan{.day = day};
     for (const Camera& camera : cameras)
-        plan.entries.append({.kind = DeviceKind::camera,
-                             .label = camera.name.isEmpty() ? camera.letter + u"-Cam"_s : camera.name,
-                             .letter = given(camera.letter.toUpper()),
-                             .model = given(camera.model),
-                             .expectedCards = camera.cards});
+        plan.entries.append(
+            {.kind = DeviceKind::camera,
+             .label = camera.name.isEmpty() ? CameraEntry::defaultName(camera.letter) : camera.name,
+             .letter = given(camera.letter.toUpper()),
+             .model = given(camera.model),
+             .expectedCards = camera.cards});
     const auto add = [&](DeviceKind kind, const QString& label, int cards) {
         plan.entries.append({.kind = kind, .label = label, .expectedCards = cards});
     };

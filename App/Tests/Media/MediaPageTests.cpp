@@ -43,6 +43,7 @@ TEST(MediaPage, CallsOnlyACardEmptyThatWasReadToItsEnd) {
 
 TEST(MediaPage, ExpectsNoClipsInTheSystemsOwnFolderOfADrive) {
     BrowseState browser = card({.unreadable = {u"/media/A001/lost+found"_s}});
+    browser.source->volume.mountPath = u"/media/A001"_s;
     EXPECT_EQ(mediaPlaceholder(browser)->action, MediaPlaceholderContent::Action::retry);
     browser.source->kind = BrowseSource::Kind::drive;
     EXPECT_EQ(mediaPlaceholder(browser)->action, MediaPlaceholderContent::Action::none);

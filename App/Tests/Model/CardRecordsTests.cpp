@@ -101,6 +101,7 @@ TEST_F(CardRecordsTests, TheNewestSightOfACardCounts) {
     // Another copy of the card holds all that was added.
     CardRecord whole = safeRecord();
     whole.files["C2.mov"] = 1;
+    whole.fingerprint = "whole";
     whole.secondReadDone = false;
     queue.context->history->upsert(whole);
     insert("5", [&](CardState& card) { card.result = PipelineResult{.record = whole}; });

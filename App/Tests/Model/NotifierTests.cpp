@@ -29,7 +29,7 @@ protected:
         CardState card;
         card.stage = PipelineStage::done;
         card.result = PipelineResult{.record = record, .job = job, .issues = issues};
-        notifier.finished(card, state.value_or(CardVisualState::of(card)));
+        notifier.finished(*card.result, state.value_or(CardVisualState::of(card)));
         return told;
     }
 

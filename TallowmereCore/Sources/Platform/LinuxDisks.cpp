@@ -302,13 +302,15 @@ Disks::Failure LinuxDisks::format(const QString& disk, quint64 medium, DriveForm
                 mount(volume, volume.isMountedReadOnly, udisks);
         return failure;
     }
+    if (!failure) udisks.lock(disk);  // all of it may be one encrypted volume
     if (!failure) failure = udisks.erase(disk);
     if (!failure)
         failure = udisks.makeExFAT(disk, {volumeName, DriveFormat{fileSystem, volumeName}.name({}, 1)});
     if (!failure) return std::nullopt;
     return say(text(
-        "Das Laufwerk ist schon gelöscht. Bitte mit einem anderen Programm fertig formatieren. (%1)",
-        "The drive is erased already. Please finish formatting it with another program. (%1)", *failure));
+        "Das Laufwerk ist womöglich schon gelöscht. Bitte mit einem anderen Programm fertig formatieren. "
+        "(%1)",
+        "The drive may be erased already. Please finish formatting it with another program. (%1)", *failure));
 }
 
 SMARTStatus LinuxDisks::health(const QString& disk, Limit limit) {

@@ -154,7 +154,7 @@ UDisks::Failure UDisks::removePartitions(const QString& disk) {
         const auto patience = std::min(deadline, std::chrono::steady_clock::now() + 30s);
         while (tree.partitions(disk).contains(partition)) {
             if (const auto reason = changed()) return reason;
-            if (std::chrono::steady_clock::now() > patience) return stillInUse().current();
+            if (std::chrono::steady_clock::now() > patience) return failure(answer);
             call(object(disk), "org.freedesktop.UDisks2.Block", "Rescan", {QVariantMap()});
             std::this_thread::sleep_for(100ms);
         }

@@ -3,13 +3,13 @@
 #include <errno.h>
 #include <netdb.h>
 #include <netinet/tcp.h>
-#include <string.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <QPointer>
 
 #include "Support/MainThread.h"
+#include "Support/TMError.h"
 #include "TallowmereRemote/LocalNetworkPolicy.h"
 #include "TallowmereRemote/RemoteConnection.h"
 
@@ -53,11 +53,10 @@ quint16 portOf(int socket) {
 }
 
 LText describe(int error, quint16 port) {
-    const QString reason = QString::fromLocal8Bit(strerror(error));
     return error == EADDRINUSE
                ? text("Port %1 ist schon belegt. Läuft Vasterline zweimal?",
                       "Port %1 is already in use. Is Vasterline running twice?", port)
-               : text("Server konnte nicht starten: %1", "Server could not start: %1", reason);
+               : text("Server konnte nicht starten: %1", "Server could not start: %1", systemMessage(error));
 }
 
 // No phone may end the program, which may be copying a card: not even when there is no memory left for it.

@@ -80,6 +80,18 @@ protected:
     std::atomic<bool> isOver = false;
     std::atomic<CardStatus> outcome = CardStatus::verified;
 
+    // The only card, which is copied to this drive, once its clips are tested.
+    static CardItemPtr testedClips(AutomationController& queue, const TestDrive& drive) {
+        queue.start(true);
+        happens([&] { return queue.items().size() == 1; });
+        const CardItemPtr card = queue.items().at(0);
+        queue.useAsDestination(*queue.context()->volumes->volumeFor(drive.path()));
+        happens([&] { return card->state().readyToStart(); });
+        queue.startNow(card);
+        comesTo(card, Stage::analysing);
+        return card;
+    }
+
     static bool isMounted(const CardItemPtr& card) {
         const auto disk = Disks::current()->describe(*card->state().bsdName);
         return disk && disk->mountPath;
@@ -199,13 +211,8 @@ TEST_F(CardQueue, TellsCardsOfTheSameNameApart) {
     for (const TestDrive* card : {&first, &next}) TestFiles::make(card->path(), {{"DCIM/clip", 1000}});
     next.eject();
     const TestDrive driveA({.name = "FILM_A"});
-    queue.start(true);
-    ASSERT_TRUE(happens([&] { return queue.items().size() == 1; }));
-    const CardItemPtr copied = queue.items()[0];
-    queue.useAsDestination(*film.context->volumes->volumeFor(driveA.path()));
-    ASSERT_TRUE(happens([&] { return copied->state().readyToStart(); }));
-    queue.startNow(copied);
-    ASSERT_TRUE(comesTo(copied, Stage::analysing));
+    const CardItemPtr copied = testedClips(queue, driveA);
+    ASSERT_EQ(copied->state().stage, Stage::analysing);
 
     first.eject();
     next.connect();
@@ -225,6 +232,24 @@ TEST_F(CardQueue, TellsCardsOfTheSameNameApart) {
 }
 
 // It may hold new clips by then.
+TEST_F(CardQueue, ACardThatIsUnmountedForItsLockWasNotPulled) {
+    AutomationController queue(film.context, {.run = imagined()});
+    const TestDrive card({.name = name("A"), .fileSystem = "exfat"});
+    TestFiles::make(card.path(), {{"DCIM/clip", 1000}});
+    const TestDrive driveA({.name = "FILM_A"});
+    const CardItemPtr copied = testedClips(queue, driveA);
+    ASSERT_EQ(copied->state().stage, Stage::analysing);
+
+    const QString device = *copied->state().bsdName;
+    ASSERT_EQ(Disks::current()->unmount(device, 20s), std::nullopt);
+    ASSERT_TRUE(happens([&] { return !queue.isThere(copied); }));
+    ASSERT_EQ(Disks::current()->mount(device, true, 20s), std::nullopt);
+    ASSERT_TRUE(happens([&] { return queue.isThere(copied); }));
+    isOver = true;
+    EXPECT_TRUE(happens([&] { return !isMounted(copied); })) << "it is ejected as usual";
+    EXPECT_EQ(queue.items().size(), 1);
+}
+
 TEST_F(CardQueue, LooksAgainAtACardThatWasAwayWhileItsClipsWereTested) {
     AutomationController queue(film.context, {.run = imagined()});
     TestDrive card({.name = name("A"), .fileSystem = "exfat"});

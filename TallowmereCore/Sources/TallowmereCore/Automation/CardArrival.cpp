@@ -63,6 +63,8 @@ void CardArrival::mounted(const DiskInfo& disk) {
     for (const CardItemPtr& card : board.items()) {
         CardNotes& notes = board.notes(card);
         if (!notes.medium || !notes.medium->isSameAs(medium)) continue;
+        // It was only unmounted for a moment, as to lock it.
+        if (notes.medium->medium == medium.medium) notes.wasPulled = false;
         notes.medium = medium;
         notes.isThere = true;
     }

@@ -179,9 +179,9 @@ void ProxyQueue::cancelAll() {
 }
 
 QString ProxyQueue::folder(const Project& project, const QString& day, const QString& roll,
-                           const std::optional<QString>& rollPath) {
-    if (rollPath && project.proxyOnDrive.value_or(false))
-        return u"%1/Proxy/%2"_s.arg(Paths::parent(*rollPath), Paths::name(*rollPath));
+                           const QString& rollPath) {
+    if (project.proxyOnDrive.value_or(false))
+        return u"%1/Proxy/%2"_s.arg(Paths::parent(rollPath), Paths::name(rollPath));
     const QString movies = QStandardPaths::writableLocation(QStandardPaths::MoviesLocation);
     return u"%1/Vasterline Proxys/%2/%3/%4"_s.arg(movies, FolderTemplate::sanitize(project.name),
                                                   FolderTemplate::sanitize(day),

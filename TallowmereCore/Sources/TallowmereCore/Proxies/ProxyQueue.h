@@ -28,7 +28,7 @@ public:
 
     // Where the proxies of a roll lie.
     static QString folder(const Project& project, const QString& day, const QString& roll,
-                          const std::optional<QString>& rollPath);
+                          const QString& rollPath);
 
 private:
     struct State;

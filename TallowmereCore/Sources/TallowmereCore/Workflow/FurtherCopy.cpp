@@ -178,9 +178,7 @@ void FurtherCopy::requireRoom(const QString& folder) const {
             });
         },
         how.cancel.get());
-    QMap<QString, quint64> present;
-    if (const auto files = search.list(folder))
-        for (const ScannedFile& file : files->files) present[file.relativePath] = file.size;
+    const QMap<QString, quint64> present = search.list(folder).value_or(ScanResult()).sizes();
     quint64 needed = 0;
     for (const ScannedFile& file : source.files.files)
         if (present.value(file.relativePath) != file.size) needed += file.size;
