@@ -121,13 +121,14 @@ bool MediaFile::select(const std::vector<const AVStream*>& selected, const AVStr
     const bool isFound = av_seek_frame(context.get(), guide.index, time, AVSEEK_FLAG_BACKWARD) >= 0;
     item = selectedPlace = avio_tell(context->pb);
     hole.reset();
+    looksForHoles = isMXF() && guide.codecpar->codec_type == AVMEDIA_TYPE_VIDEO;
     return isFound;
 }
 
 Packet MediaFile::next() {
     Packet packet(av_packet_alloc());
     const bool isThere = av_read_frame(context.get(), packet.get()) >= 0;
-    if (isMXF() && !hole) followItems(isThere ? packet.get() : nullptr);
+    if (looksForHoles && !hole) followItems(isThere ? packet.get() : nullptr);
     return isThere ? std::move(packet) : nullptr;
 }
 

@@ -88,6 +88,7 @@ private:
     const int64_t maxRead;
     int64_t bytesRead = 0;
     int failure = 0;
+    bool looksForHoles = false;  // only among the pictures of MXF files
     // MXF: the item behind the last one that was seen, and where there should have been one.
     int64_t item = 0;
     std::optional<int64_t> hole;
