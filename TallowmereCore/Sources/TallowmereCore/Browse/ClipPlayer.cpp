@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <cstring>
 #include <mutex>
 #include <thread>
 
@@ -38,9 +39,9 @@ QImage toImage(const PictureLine& picture, const char* bytes, qint64 size) {
     if (picture.line < width * 4 || picture.line > size / height) return {};
     QImage image(int(width), int(height), QImage::Format_RGB32);
     for (int y = 0; y < image.height(); ++y) {
-        const auto* from = reinterpret_cast<const quint32*>(bytes + y * picture.line);
-        auto* to = reinterpret_cast<quint32*>(image.scanLine(y));
-        for (int x = 0; x < image.width(); ++x) to[x] = from[x] | 0xFF000000;  // the fourth byte is anything
+        auto* line = reinterpret_cast<quint32*>(image.scanLine(y));
+        std::memcpy(line, bytes + y * picture.line, size_t(width) * sizeof *line);
+        for (int x = 0; x < image.width(); ++x) line[x] |= 0xFF000000;  // the fourth byte is anything
     }
     return image;
 }

@@ -55,7 +55,7 @@ private:
         if (line.picture) takePicture(*line.picture, bytes, size);
         if (!line.sound) return true;
         std::vector<float> samples(size_t(size) / sizeof(float));
-        std::memcpy(samples.data(), bytes, samples.size() * sizeof(float));
+        std::copy_n(bytes, samples.size() * sizeof(float), reinterpret_cast<char*>(samples.data()));
         return sound && sound(samples, line.sound->sampleRate);
     }
 
