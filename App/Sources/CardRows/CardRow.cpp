@@ -87,7 +87,8 @@ CardActionButton* CardRow::makeButton(const CardButton& content) {
         const auto kind = shown.state.kind;
         const bool isKnown = kind != CardVisualState::ready && kind != CardVisualState::countdown;
         if (command == CardCommand::start || (command == CardCommand::copyAnyway && !isKnown))
-            for (EntryField* field : findChildren<EntryField*>()) field->enter();
+            for (EntryField* field : findChildren<EntryField*>())
+                if (shown.existingFolder || !existingFolder->isAncestorOf(field)) field->enter();
         emit commanded(command);
     });
     return button;

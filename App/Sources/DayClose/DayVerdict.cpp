@@ -2,6 +2,7 @@
 
 #include "Cards/ShootDay.h"
 #include "Design/Fmt.h"
+#include "History/History.h"
 #include "Support/Paths.h"
 
 namespace {
@@ -121,12 +122,14 @@ private:
         }
         if (card.prepared) {
             const ScanResult& scan = card.prepared->scan;
-            if (scan.files.isEmpty() && scan.unreadable.isEmpty()) return;  // there is nothing on it
+            const bool isWhole = scan.unreadable.isEmpty();  // else it may hold more than anybody knows
+            if (scan.files.isEmpty() && isWhole) return;     // there is nothing on it
             // The next day has begun. A camera's clock alone does not say so.
             if (card.prepared->plan.day > day.day && insertedOn > day.day) return;
             const bool isBackupThere = !card.backup || !card.backup->dataMissing();
-            if (card.prepared->plan.unchangedSafeRecord() && isBackupThere) return;
-            if (isBackedUpToday(card.prepared->plan)) return;  // its record tells what is left to do
+            if (isWhole && card.prepared->plan.unchangedSafeRecord() && isBackupThere) return;
+            // Its record tells what is left to do.
+            if (isWhole && isBackedUpToday(card.prepared->plan)) return;
         }
         if (card.stage == PipelineStage::cancelled) {
             if (!isOfDay || wasSeenAgain(index)) return;
@@ -153,12 +156,10 @@ private:
             return card.volume ? card.volume->uuid : std::nullopt;
         };
         const auto uuid = uuidOf(card);
-        if (!uuid && !card.prepared) return false;
+        // Without a UUID only its files tell which one it was.
+        if (!uuid && (!card.prepared || !card.prepared->scan.unreadable.isEmpty())) return false;
         const auto isIn = [&](const QMap<QString, quint64>& files) {
-            return std::ranges::all_of(card.prepared->scan.files, [&](const ScannedFile& file) {
-                const auto known = files.find(file.relativePath);
-                return known != files.end() && *known == file.size;
-            });
+            return includes(files, card.prepared->scan.sizes());
         };
         const auto tells = [&](const CardRecord& record) {
             if (card.prepared)

@@ -180,6 +180,7 @@ Card* RecordInspector::makeReminder() {
     connect(notes, &ClipNotesEditor::changed, bar, [this, bar] {
         if (bar->isHidden() == !notes->isEdited()) return;
         bar->setVisible(notes->isEdited());
+        if (bar->isHidden()) return;
         layout()->activate();
         if (auto* field = page->focusWidget()) page->ensureWidgetVisible(field);  // the bar may lie over it
     });

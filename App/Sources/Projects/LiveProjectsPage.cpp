@@ -87,7 +87,7 @@ ProjectsContent LiveProjectsPage::content() const {
     if (!templateSaved.text.isEmpty()) editor.notices += templateSaved;
     const QList<Issue> problems = SaveProblems::all();
     for (const Issue& problem : problems)
-        if (problem.path != ProjectTemplateStore::path())  // told above
+        if (templateSaved.text.isEmpty() || problem.path != ProjectTemplateStore::path())  // else told above
             editor.notices.append({.id = int(editor.notices.size()) + 1,
                                    .text = problem.message.current(),
                                    .symbol = Symbol::damaged,

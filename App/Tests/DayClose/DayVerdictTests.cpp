@@ -110,9 +110,8 @@ TEST_F(DayVerdictTests, NamesTheCardThatIsNotBackedUp) {
     DayAtItsEnd damaged = day;
     damaged.check.checks.last().result->mismatched << "C0001.MP4";
     damaged.cards.last().record.copies.last().damagedAt = currentDate();
-    EXPECT_EQ(
-        dayVerdict(damaged).reasons.value(0),
-        ui("A002: SHOOT_B: 1 abweichend, 0 fehlend", "A002: SHOOT_B: 1 mismatched, 0 missing"));
+    EXPECT_EQ(dayVerdict(damaged).reasons.value(0),
+              ui("A002: SHOOT_B: 1 abweichend, 0 fehlend", "A002: SHOOT_B: 1 mismatched, 0 missing"));
     missingAfter("its folder is gone", [](DayAtItsEnd& day) {
         day.check.checks.last().root.reset();
         day.check.checks.last().isFolderGone = true;
@@ -211,6 +210,8 @@ TEST_F(DayVerdictTests, WhatSomebodyDidNotWantIsAWarning) {
         "A008");
     insert([](CardState& card) { card.prepared->scan.files.clear(); });
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::safe);
+    day.queue[2].prepared->scan = {.unreadable = {"."}};  // who knows which folder it was
+    EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);
     day.queue.clear();
 
     // A card was copied, went back into the camera, and nobody wanted what it held then.
@@ -241,6 +242,9 @@ TEST_F(DayVerdictTests, WhatSomebodyDidNotWantIsAWarning) {
         },
         "A002");
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::warning);  // it is in the reader again
+    day.queue[0].prepared->scan.unreadable = {"DCIM"};           // and may hold more
+    EXPECT_EQ(dayVerdict(day).state, CardVisualState::error);
+    day.queue[0].prepared->scan.unreadable.clear();
     day.queue[0].prepared->plan.fingerprint = "more";
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::error);
 }

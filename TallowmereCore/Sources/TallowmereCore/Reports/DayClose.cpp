@@ -185,7 +185,8 @@ private:
                 return MHLReader::latestHashes(MHLReader::fullHistory(root, beat).generations);
             },
             cancel.get());
-        if (!hashes) throw TMError::io({}, ETIMEDOUT);  // else nobody would compare it with the other copies
+        // Else it would pass, though nobody compares it with the other copies. Damage that was found stays.
+        if (!hashes && check.result->passed()) throw TMError::io({}, ETIMEDOUT);
         return hashes;
     }
 
