@@ -92,29 +92,20 @@ SourceList::SourceList()
       noDrive(new Label(ui(u"Keine Platte angeschlossen"_s, u"No drive connected"_s), DS::caption,
                         DS::textTertiary)) {
     setFixedWidth(width);
-    setWidgetResizable(true);
-    setFrameShape(QFrame::NoFrame);
     setFocusPolicy(Qt::NoFocus);
-    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    viewport()->setAutoFillBackground(false);
-    auto* page = new QWidget;
-    auto* column = new QVBoxLayout(page);
-    column->setContentsMargins(8, 16, 8, 16);
-    column->setSpacing(6);
-    cards = addSection(column, ui(u"Karten"_s, u"Cards"_s), noCard);
-    column->addSpacing(14);
-    drives = addSection(column, ui(u"Platten"_s, u"Drives"_s), noDrive);
-    column->addStretch();
-    setWidget(page);
-    page->setAutoFillBackground(false);
+    sections()->setContentsMargins(8, 16, 8, 16);
+    sections()->setSpacing(6);
+    cards = addSection(ui(u"Karten"_s, u"Cards"_s), noCard);
+    sections()->addSpacing(14);
+    drives = addSection(ui(u"Platten"_s, u"Drives"_s), noDrive);
 }
 
-SourceList::Rows* SourceList::addSection(QVBoxLayout* column, const QString& title, Label* placeholder) {
+SourceList::Rows* SourceList::addSection(const QString& title, Label* placeholder) {
     auto* texts = new QVBoxLayout;  // above the names in the rows
     texts->setContentsMargins(8, 0, 0, 0);
     texts->addWidget(new SectionLabel(title));
     texts->addWidget(placeholder);
-    column->addLayout(texts);
+    sections()->addLayout(texts);
     auto* rows = new Rows(new QVBoxLayout, [this](const SourceRowContent& source) {
         auto* row = new SourceRow;
         connect(row, &QPushButton::clicked, this, [this, path = source.id] { emit chosen(path); });
@@ -123,7 +114,7 @@ SourceList::Rows* SourceList::addSection(QVBoxLayout* column, const QString& tit
         return row;
     });
     rows->layout()->setSpacing(2);
-    column->addWidget(rows);
+    sections()->addWidget(rows);
     return rows;
 }
 

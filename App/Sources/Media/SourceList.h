@@ -1,15 +1,14 @@
 #pragma once
 
 #include <QPushButton>
-#include <QScrollArea>
 
 #include "Design/ListBox.h"
 #include "Design/Symbol.h"
 #include "Model/BrowseSource.h"
+#include "Window/ScrollPage.h"
 
 class Button;
 class Label;
-class QVBoxLayout;
 class Spinner;
 class SymbolView;
 
@@ -58,7 +57,7 @@ private:
 };
 
 // What can be looked at. It scrolls: a film set has more drives than a small screen has room for.
-class SourceList : public QScrollArea {
+class SourceList : public ScrollPage {
     Q_OBJECT
 public:
     SourceList();
@@ -72,7 +71,7 @@ signals:
 
 private:
     using Rows = ListBox<SourceRow, SourceRowContent>;
-    Rows* addSection(QVBoxLayout* column, const QString& title, Label* placeholder);
+    Rows* addSection(const QString& title, Label* placeholder);
 
     Label* noCard;
     Label* noDrive;

@@ -59,9 +59,12 @@ TEST_F(LiveDrivesPageTests, OffersNoCardThatWaitsAsATarget) {
     item->change([](CardState& state) { state.stage = PipelineStage::waiting; });  // for its project
     LiveDrivesPage page(model);
     page.show();
+    int visible = 0;  // for the third copy, and for the archive
     for (const Picker* picker : page.findChildren<Picker*>())
         if (picker->isVisible()) {
+            ++visible;
             ASSERT_EQ(picker->count(), 2);
             EXPECT_EQ(picker->itemText(1), "ARCHIVE");
         }
+    EXPECT_EQ(visible, 2);
 }

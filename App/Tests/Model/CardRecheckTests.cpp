@@ -102,8 +102,10 @@ TEST_F(CardRecheckTests, EndsWhenADriveIsEjectedAndBlamesNoCopyForIt) {
 
     recheck.start(card);
     EXPECT_FALSE(happens([&] { return !recheck.running(); }, 1s));
-    DriveReader::sendAway({queue.folder.path(u"B"_s)});
-    ASSERT_TRUE(happens([&] { return !recheck.running(); }));
+    ASSERT_TRUE(happens([&] {
+        DriveReader::sendAway({queue.folder.path(u"B"_s)});
+        return !recheck.running();
+    }));
     EXPECT_EQ(recheck.result()->text, u"Not checked to the end: a drive was ejected."_s);
     EXPECT_FALSE(stored().copies[1].damagedAt);
     EXPECT_FALSE(stored().lastMHLCheck);

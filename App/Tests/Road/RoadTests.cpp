@@ -77,6 +77,7 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     SEES("Safe to format");
     const QStringList days = QDir(two.path()).entryList({"DT01_*", "Northern Light"});
     ASSERT_EQ(days.size(), 1);
+    EXPECT_FALSE(QFile::exists(two.path() + "/Northern Light"));
     EXPECT_TRUE(QFile::exists(two.path() + '/' + days[0] + "/A-Cam Crane_FX6/A001"));
     CLICKS("Open report");
     ASSERT_TRUE(eventually([&] { return !app.openedFile().isEmpty(); }));

@@ -104,6 +104,8 @@ void walkFolder(const QString& folder, const std::function<bool(const FolderEntr
 bool listsName(const QString& folder, const QString& name) {
     const Stream stream(opendir(QFile::encodeName(folder).constData()));
     if (!stream) return false;
-    const auto names = list(stream.get()).names;
-    return std::binary_search(names.begin(), names.end(), QFile::encodeName(name));
+    const QByteArray wanted = QFile::encodeName(name);
+    while (const dirent* entry = readdir(stream.get()))
+        if (wanted == entry->d_name) return true;
+    return false;
 }

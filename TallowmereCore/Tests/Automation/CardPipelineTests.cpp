@@ -73,7 +73,8 @@ TEST_F(CardPipelineTests, ADriveThatGoesAtAnyStageIsLeftOut) {
         PipelineResult result = film.offload(card.path(), {going.path(), staying.path()},
                                              at(test.stage, [&](CardPipeline&) { going.pull(); }));
         // Whether a file was on its way just then is up to chance.
-        result.issues.removeIf([](const Issue& issue) { return issue.code == "dest-write"; });
+        if (test.stage == Stage::copying || test.stage == Stage::verifying)
+            result.issues.removeIf([](const Issue& issue) { return issue.code == "dest-write"; });
         EXPECT_EQ(codes(result.issues), test.codes);
         ASSERT_EQ(result.record.copies.size(), test.copies);
         EXPECT_EQ(result.record.copies.last().volumeName, "STAYING");

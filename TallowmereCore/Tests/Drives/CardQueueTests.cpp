@@ -83,10 +83,12 @@ protected:
     // The only card, which is copied to this drive, once its clips are tested.
     static CardItemPtr testedClips(AutomationController& queue, const TestDrive& drive) {
         queue.start(true);
-        happens([&] { return queue.items().size() == 1; });
+        if (!happens([&] { return queue.items().size() == 1; }))
+            throw std::runtime_error("The card does not come");
         const CardItemPtr card = queue.items().at(0);
         queue.useAsDestination(*queue.context()->volumes->volumeFor(drive.path()));
-        happens([&] { return card->state().readyToStart(); });
+        if (!happens([&] { return card->state().readyToStart(); }))
+            throw std::runtime_error("The card is not ready");
         queue.startNow(card);
         comesTo(card, Stage::analysing);
         return card;
@@ -231,7 +233,6 @@ TEST_F(CardQueue, TellsCardsOfTheSameNameApart) {
     EXPECT_EQ(copied->state().stage, Stage::done);
 }
 
-// It may hold new clips by then.
 TEST_F(CardQueue, ACardThatIsUnmountedForItsLockWasNotPulled) {
     AutomationController queue(film.context, {.run = imagined()});
     const TestDrive card({.name = name("A"), .fileSystem = "exfat"});
@@ -250,18 +251,14 @@ TEST_F(CardQueue, ACardThatIsUnmountedForItsLockWasNotPulled) {
     EXPECT_EQ(queue.items().size(), 1);
 }
 
+// It may hold new clips by then.
 TEST_F(CardQueue, LooksAgainAtACardThatWasAwayWhileItsClipsWereTested) {
     AutomationController queue(film.context, {.run = imagined()});
     TestDrive card({.name = name("A"), .fileSystem = "exfat"});
     TestFiles::make(card.path(), {{"DCIM/clip", 1000}});
     const TestDrive driveA({.name = "FILM_A"});
-    queue.start(true);
-    ASSERT_TRUE(happens([&] { return queue.items().size() == 1; }));
-    const CardItemPtr copied = queue.items()[0];
-    queue.useAsDestination(*film.context->volumes->volumeFor(driveA.path()));
-    ASSERT_TRUE(happens([&] { return copied->state().readyToStart(); }));
-    queue.startNow(copied);
-    ASSERT_TRUE(comesTo(copied, Stage::analysing));
+    const CardItemPtr copied = testedClips(queue, driveA);
+    ASSERT_EQ(copied->state().stage, Stage::analysing);
 
     card.eject();
     ASSERT_TRUE(happens([&] { return !queue.isThere(copied); }));

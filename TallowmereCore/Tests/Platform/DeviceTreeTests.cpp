@@ -101,7 +101,6 @@ TEST(DeviceTree, DescribesAnExternalDriveAndItsVolume) {
     EXPECT_EQ(device->value("UsbLinkSpeed").toLongLong(), 10'000'000'000);
 }
 
-// Two drives must never seem to be one drive's two names, nor one drive two.
 TEST(DeviceTree, ListsThePartitionsOfADiskFromTheLast) {
     FakeTree fake;
     addUSBDisk(fake, {});
@@ -110,6 +109,7 @@ TEST(DeviceTree, ListsThePartitionsOfADiskFromTheLast) {
     EXPECT_EQ(fake.tree().partitions("sdb1"), QStringList());
 }
 
+// Two drives must never seem to be one drive's two names, nor one drive two.
 TEST(DeviceTree, KnowsADriveByWhatStaysWithIt) {
     const QByteArray table = "E:ID_PART_TABLE_UUID=0a1b2c3d\n";
     const QByteArray volume = "E:ID_FS_TYPE=ext4\nE:ID_FS_UUID_ENC=7f3c06b0-1111-4222-8333-444455556666\n";

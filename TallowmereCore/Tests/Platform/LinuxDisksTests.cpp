@@ -19,7 +19,6 @@
 #include "Platform/Buses.h"
 #include "Platform/Mounts.h"
 #include "Support/TMError.h"
-#include "Volumes/Shell.h"
 
 using namespace std::chrono_literals;
 

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "History/History.h"
+#include "Kit/Eventually.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestHashLists.h"
@@ -170,11 +171,12 @@ TEST_F(DayCloseTests, EndsWhenADriveIsEjected) {
     const QList<CardRecord> records{{.roll = "A001", .copies = {copy("A", "A001"), copy("B", "A001")}}};
     const auto cancel = std::make_shared<CancelToken>();
     std::thread ejecting([&] {
-        while (!cancel->isCancelled()) DriveReader::sendAway({folder.path("A")});
+        eventually([&] {
+            DriveReader::sendAway({folder.path("A")});
+            return cancel->isCancelled();
+        });
     });
-    const auto untilThen = [&](const QString&) {
-        while (!cancel->isCancelled()) std::this_thread::yield();
-    };
+    const auto untilThen = [&](const QString&) { eventually([&] { return cancel->isCancelled(); }); };
     const DayCloseResult result =
         DayClose::check(records, {drive("A"), drive("B")}, cancel, std::nullopt, untilThen);
     ejecting.join();

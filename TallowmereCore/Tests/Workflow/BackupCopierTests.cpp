@@ -145,11 +145,10 @@ TEST_F(BackupCopierTest, TellsThatABackupIsDamagedAndThenTakesAnotherOne) {
 }
 
 TEST_F(BackupCopierTest, TakesAnotherBackupWhenAFileCannotBeReadAnyMore) {
-    const SystemClock clock;
-    MHLWriter{{}, clock, QTimeZone::utc()}.writeGeneration(
-        backup->path(rollFolder),
-        {{clips[1].path, quint64(clips[1].size), clips[1].modified, {{HashAlgorithm::xxh64, u"1"_s}}}}, {},
-        u"transfer"_s);  // what a drive still reads when only some of its places are lost
+    // What a drive still reads when only some of its places are lost.
+    const MHLWriter::FileInput readable{
+        clips[1].path, quint64(clips[1].size), clips[1].modified, {{HashAlgorithm::xxh64, u"1"_s}}};
+    TestHashLists::writeEntries(backup->path(rollFolder), {readable});
     backup->eject();
     backup->connect();
     backup->faults().strike(Fault::Fail, Transfer::Read, TestFiles::bytesAt(clips[0], 6'000'000));

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
-#include <QProcess>
 
+#include "Kit/Command.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestHashLists.h"
 #include "Kit/TestProduction.h"
@@ -126,7 +126,7 @@ TEST_F(DriveCheckTests, MissesARollThatIsGoneButNoneThatWasMoved) {
     backUp(u"A002"_s);
     const QString lists = drive->path(u"Z_Kopierbericht/Prüfsummen/A002"_s);
     ASSERT_TRUE(QDir().mkpath(lists));
-    ASSERT_EQ(QProcess::execute(u"cp"_s, {u"-r"_s, drive->path(u"A002/ascmhl"_s), lists}), 0);
+    runTool(u"cp"_s, {u"-r"_s, drive->path(u"A002/ascmhl"_s), lists});
     EXPECT_TRUE(check().passed());
     ASSERT_TRUE(QDir().rename(drive->path(u"A002"_s), drive->path(u"Second day"_s)));
     EXPECT_TRUE(check().passed());

@@ -26,6 +26,11 @@ bool isOn(const CardNotes& card, const DiskInfo& disk) {
     return card.medium && card.medium->device == disk.name && card.medium->medium == disk.medium;
 }
 
+// Such a volume is a card if there is any clip on it.
+bool isCardSized(const VolumeInfo& volume) {
+    return volume.isDiskImage || ((volume.isExFAT() || volume.isFAT32()) && volume.capacity <= largestCard);
+}
+
 }  // namespace
 
 CardArrival::CardArrival(CardBoard& board, DiskWatcher& watcher, DestinationDrives& drives,
@@ -42,10 +47,6 @@ bool CardArrival::canBeCard(const VolumeInfo& volume, const QSet<QString>& backu
     if (volume.isInternal && !volume.isRemovable && !volume.isBuiltInCardSlot()) return false;
     if (!Mounts::isExternal(volume.mountPath)) return false;
     return !volume.uuid || !backupDrives.contains(*volume.uuid);
-}
-
-bool CardArrival::isCardSized(const VolumeInfo& volume) {
-    return volume.isDiskImage || ((volume.isExFAT() || volume.isFAT32()) && volume.capacity <= largestCard);
 }
 
 void CardArrival::begin(const QList<DiskInfo>& mounted, bool takeIn) {

@@ -30,8 +30,6 @@ public:
 
     // Whether a volume can be a card, by what is known of it.
     static bool canBeCard(const VolumeInfo& volume, const QSet<QString>& backupDrives);
-    // Such a volume is a card if there is any clip on it.
-    static bool isCardSized(const VolumeInfo& volume);
 
 private:
     struct Look {
