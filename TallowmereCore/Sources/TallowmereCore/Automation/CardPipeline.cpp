@@ -2,11 +2,11 @@
 
 #include <errno.h>
 
-#include <QFileInfo>
 #include <cmath>
 
 #include "Automation/CardRun.h"
 #include "Cards/ColorProfile.h"
+#include "Cards/MediaTypes.h"
 #include "Files/RawIO.h"
 #include "Metadata/BWF.h"
 #include "Metadata/MediaInspector.h"
@@ -185,8 +185,7 @@ PipelineResult CardPipeline::run(const PreparedCard& card, const PipelineOptions
 std::optional<QString> CardPipeline::mediaFormat(const CardPlan& plan, const QString& cardRoot) {
     if (plan.card.clips.isEmpty()) return std::nullopt;
     const QString file = cardRoot + u'/' + plan.card.clips.first().mediaPath;
-    const QString type = QFileInfo(file).suffix().toLower();
-    const bool isWave = type == u"wav" || type == u"bwf";
+    const bool isWave = MediaTypes::ofFile(file).is(MediaUse::waveHeader);
     if (!isWave && plan.card.kind != CardKind::video) return std::nullopt;
     const auto parts =
         callWithin(devicePatience, [=] { return isWave ? soundFormat(file) : pictureFormat(file); });

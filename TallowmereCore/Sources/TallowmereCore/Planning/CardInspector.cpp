@@ -1,7 +1,6 @@
 #include "Planning/CardInspector.h"
 
-#include <QFileInfo>
-
+#include "Cards/MediaTypes.h"
 #include "Metadata/SonyModels.h"
 #include "Metadata/SonyXML.h"
 #include "Planning/CardListing.h"
@@ -176,8 +175,7 @@ void findEmptyFiles(const ScanResult& scan, CardInfo& card) {
 
 void findIncompleteClips(const ScanResult& scan, const Readings& readings, CardInfo& card) {
     for (const ScannedFile& file : scan.files) {
-        const QString extension = QFileInfo(file.relativePath).suffix().toLower();
-        if (extension == u"rsv" || extension == u"tmp")
+        if (MediaTypes::ofFile(file.relativePath).is(MediaUse::unfinished))
             card.issues << warning("incomplete-clip",
                                    text(u"Unfertige Aufnahme gefunden (%1). In der Kamera wiederherstellen "
                                         "und die Karte erneut kopieren."_s,
