@@ -14,10 +14,10 @@ class IssueCode {
     // Whether a card with this problem may be formatted, once everything else is right. "Forbidden" holds
     // whatever the severity, and for ever: the user can acknowledge the problem, but not lift this. Choose it
     // for whatever casts doubt on what the copies hold or on whether the card's clips are whole.
-    enum Formatting { allowed, forbidden };
+    enum Formatting { allowed = 1, forbidden };
     // What becomes of the problem when the copy is resumed. "Settled" is what the next attempt finds out
     // anew: the problem is set aside, and comes back if it is still there.
-    enum NextAttempt { stays, settled };
+    enum NextAttempt { stays = 1, settled };
     struct Kind {
         std::string_view name;
         Formatting formatting;
@@ -134,8 +134,11 @@ class IssueCode {
 
 public:
     consteval IssueCode(const char* code) : name(code) {
-        for (const Kind& kind : kinds)
-            if (kind.name == name) return;
+        for (const Kind& kind : kinds) {
+            if (kind.name != name) continue;
+            if (kind.formatting && kind.nextAttempt) return;
+            throw "the list in IssueCode.h does not say what this code means for a card";
+        }
         throw "this code is not in the list of IssueCode.h";
     }
 
