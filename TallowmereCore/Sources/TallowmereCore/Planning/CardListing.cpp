@@ -5,6 +5,7 @@
 
 #include "Cards/CinemaFormats.h"
 #include "Cards/MediaTypes.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 
 namespace {
@@ -89,7 +90,7 @@ void CardListing::readSonyClips(const ScanResult& scan, const QString& clipFolde
         if (sidecar != sidecars.constEnd())
             clip.sidecarPath = *sidecar;
         else
-            issues << Issue(Severity::warning, u"clip-no-sidecar"_s,
+            issues << Issue(Severity::warning, "clip-no-sidecar",
                             text(u"Clip %1 hat keine XML-Datei. Möglicherweise unvollständig aufgenommen."_s,
                                  u"Clip %1 has no XML sidecar. It may be incomplete."_s, clip.name),
                             clip.mediaPath, true);
@@ -99,7 +100,7 @@ void CardListing::readSonyClips(const ScanResult& scan, const QString& clipFolde
         if (!file->relativePath.endsWith(sidecarEnd, Qt::CaseInsensitive)) continue;
         const QString clip = baseName(*file).chopped(3);
         if (!names.contains(clip.toLower()))
-            issues << Issue(Severity::warning, u"sidecar-no-clip"_s,
+            issues << Issue(Severity::warning, "sidecar-no-clip",
                             text(u"Zu %1 gibt es Metadaten, aber keine Videodatei."_s,
                                  u"Metadata for %1 exists but no video file."_s, clip),
                             file->relativePath, true);
@@ -188,7 +189,7 @@ void CardListing::readOtherClips(const ScanResult& scan) {
             parts << QString::number(part);
         const QString list =
             parts.join(u", "_s) + (clip.missingParts->size() > mostNamed ? u" …"_s : QString());
-        issues << Issue(Severity::warning, u"clip-parts-missing"_s,
+        issues << Issue(Severity::warning, "clip-parts-missing",
                         text(u"Clip %1 ist unvollständig: Teile %2 fehlen oder sind leer. Auf der Kamera "
                              "prüfen, bevor die Karte formatiert wird."_s,
                              u"Clip %1 is incomplete: parts %2 are missing or empty. Check in the camera "

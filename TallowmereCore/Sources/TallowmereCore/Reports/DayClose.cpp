@@ -11,6 +11,7 @@
 #include "Platform/Disks.h"
 #include "Platform/DriveReader.h"
 #include "Platform/Mounts.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 #include "Support/Text.h"
 #include "Support/TimedCall.h"
@@ -212,29 +213,29 @@ private:
     }
 
     void addIssues() {
-        const auto add = [this](Severity severity, const QString& code, const LText& message,
+        const auto add = [this](Severity severity, IssueCode code, const LText& message,
                                 const std::optional<QString>& path = std::nullopt) {
             result.issues << Issue(severity, code, message, path);
         };
         if (result.checks.isEmpty() && !result.isStopped)
-            add(Severity::error, u"dayclose-nocard"_s,
+            add(Severity::error, "dayclose-nocard",
                 text("Es ist noch keine Karte kopiert.", "No card has been copied yet."));
         for (const QString& drive : result.notConnected)
-            add(Severity::warning, u"dayclose-offline"_s,
+            add(Severity::warning, "dayclose-offline",
                 text("„%1“ ist nicht angeschlossen und wurde nicht geprüft. Später unter ‚Platten prüfen‘ "
                      "nachholen.",
                      "“%1” is not connected and was not checked. Do it later under ‘Check drives’.", drive));
         if (!result.uncheckedCards.isEmpty())
-            add(Severity::error, u"dayclose-nocopy"_s,
+            add(Severity::error, "dayclose-nocopy",
                 text("Keine Kopie angeschlossen von: %1", "No copy connected for: %1",
                      result.uncheckedCards.join(u", "_s)));
         for (const CopyCheck& check : result.checks)
             if (check.root ? !check.passed() : check.isFolderGone)
-                add(Severity::error, u"dayclose-mhl"_s,
+                add(Severity::error, "dayclose-mhl",
                     text("%1 auf %2: %3", "%1 on %2: %3", check.roll, check.drive, check.finding()),
                     check.root.value_or(check.copy.rollPath));
         if (!result.crossMismatches.isEmpty())
-            add(Severity::error, u"dayclose-cross"_s,
+            add(Severity::error, "dayclose-cross",
                 text("Platten unterscheiden sich in %1 Datei(en)", "Drives differ in %1 file(s)",
                      result.crossMismatches.size()));
     }
