@@ -15,6 +15,7 @@
 #include "Support/Paths.h"
 #include "Support/Text.h"
 #include "Support/TimedCall.h"
+#include "Volumes/VolumeHolding.h"
 
 namespace {
 
@@ -37,7 +38,7 @@ std::optional<VolumeInfo> volumeOf(const VerifiedCopy& copy, const QList<VolumeI
         const auto volume = std::ranges::find(volumes, copy.volumeUUID, &VolumeInfo::uuid);
         return volume == volumes.end() ? std::nullopt : std::optional(*volume);
     }
-    const auto holder = DayClose::volumeHolding(copy.rollPath, volumes);
+    const auto holder = volumeHolding(copy.rollPath, volumes);
     return holder && isDriveOf(*holder, copy) ? holder : std::nullopt;
 }
 
@@ -262,15 +263,6 @@ DayCloseResult DayClose::check(const QList<CardRecord>& records, const QList<Vol
                                const std::function<void(const QString&)>& progress,
                                std::chrono::duration<double> patience) {
     return Check(records, volumes, cancel, quickSince, progress, patience).run();
-}
-
-std::optional<VolumeInfo> DayClose::volumeHolding(const QString& path, const QList<VolumeInfo>& volumes) {
-    std::optional<VolumeInfo> holder;
-    for (const VolumeInfo& volume : volumes)
-        if (Paths::liesIn(path, volume.mountPath) &&
-            (!holder || volume.mountPath.size() > holder->mountPath.size()))
-            holder = volume;
-    return holder;
 }
 
 std::optional<QString> DayClose::locate(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
