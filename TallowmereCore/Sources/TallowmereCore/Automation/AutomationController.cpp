@@ -3,6 +3,7 @@
 #include "Automation/CardArrival.h"
 #include "Files/AppLog.h"
 #include "Files/JSONStore.h"
+#include "Platform/Preferences.h"
 #include "Support/ScreenshotDemo.h"
 
 struct AutomationController::Private {
@@ -39,7 +40,7 @@ struct AutomationController::Private {
 
 AutomationController::AutomationController(ContextPtr context, CardSteps steps)
     : d(std::make_unique<Private>(*this, std::move(context), std::move(steps))) {
-    d->preparation.automationOn = !JSONStore::essentialDataLost();
+    d->preparation.automationOn = Preferences::automationOn.standard && !JSONStore::essentialDataLost();
     connect(&d->board, &Observable::changed, this, &Observable::changed);
     d->drives.onProjectChanged = [this] {
         if (onProjectChanged) onProjectChanged();
