@@ -2,6 +2,7 @@
 
 #include <errno.h>
 
+#include "Support/Paths.h"
 #include "Support/TimedCall.h"
 
 namespace {
@@ -167,6 +168,15 @@ void JobRecorder::registerDestError(qsizetype destination, const TMError& error,
           path);
 }
 
+void JobRecorder::folderBlocked(qsizetype destination, const QString& folder, const TMError& reason) {
+    for (const ScannedFile& file : std::as_const(job.files))
+        if (Paths::liesIn(file.relativePath, folder)) failed(file, destination, reason.description());
+    raise(Severity::error, "dest-write",
+          text("Schreibfehler auf „%1“ bei %2: %3", "Write error on “%1” at %2: %3",
+               job.destinations[destination].volumeName, folder, reason.text()),
+          folder);
+}
+
 void JobRecorder::copyDiffers(qsizetype destination, const QString& relativePath) {
     DestinationState& state = job.destinations[destination];
     state.files[relativePath].status = DestFileStatus::verifyFailed;
@@ -174,6 +184,17 @@ void JobRecorder::copyDiffers(qsizetype destination, const QString& relativePath
           text("Prüfung fehlgeschlagen auf „%1“: %2 stimmt nicht mit der Karte überein.",
                "Verification failed on “%1”: %2 does not match the card.", state.volumeName, relativePath),
           relativePath);
+}
+
+void JobRecorder::copiesUnproved(const QString& relativePath) {
+    for (DestinationState& destination : job.destinations) {
+        const auto copy = destination.files.find(relativePath);
+        if (copy == destination.files.end() || !copy->ownWrite.value_or(false)) continue;
+        if (copy->status != DestFileStatus::verified && copy->status != DestFileStatus::copied) continue;
+        if (!copy->verifiedHash) copy->verifiedHash = job.sourceHash(relativePath);
+        copy->status = DestFileStatus::verifyFailed;
+        copy->message = u"second read differs"_s;
+    }
 }
 
 void JobRecorder::driveGone(qsizetype destination) {
