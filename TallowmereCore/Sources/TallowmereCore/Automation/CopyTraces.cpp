@@ -2,7 +2,8 @@
 
 #include <QSet>
 
-#include "Support/Paths.h"
+#include "Cards/MediaTypes.h"
+#include "Support/IssueCode.h"
 #include "Support/Text.h"
 
 namespace {
@@ -49,25 +50,13 @@ QMap<QString, QString> badCopies(const QList<JobState>& jobs, const FolderPlace&
     return bad;
 }
 
-// What a camera records and never writes again: clips, photos and sound.
-bool isFootage(const QString& path) {
-    static const QSet<QString> footage{
-        u"mov"_s,  u"mp4"_s, u"mxf"_s,  u"mts"_s,  u"m2ts"_s, u"avi"_s, u"m4v"_s, u"mkv"_s, u"crm"_s,
-        u"insv"_s, u"lrv"_s, u"360"_s,  u"braw"_s, u"r3d"_s,  u"ari"_s, u"arx"_s, u"dng"_s, u"nev"_s,
-        u"cine"_s, u"wav"_s, u"bwf"_s,  u"w64"_s,  u"rf64"_s, u"m4a"_s, u"mp3"_s, u"aif"_s, u"aiff"_s,
-        u"flac"_s, u"jpg"_s, u"jpeg"_s, u"heic"_s, u"heif"_s, u"hif"_s, u"png"_s, u"arw"_s, u"cr3"_s,
-        u"cr2"_s,  u"nef"_s, u"raf"_s,  u"orf"_s,  u"rw2"_s,  u"gpr"_s, u"tif"_s, u"tiff"_s};
-    const QString name = Paths::name(path);
-    return footage.contains(name.mid(name.lastIndexOf(u'.') + 1).toLower());
-}
-
 using ReadBefore = QMap<QString, QSet<QString>>;  // checksums by path
 
 void note(const JobState& job, const DestinationState& destination, const ReadBefore& before,
           QMap<QString, Date>& bad) {
     QSet<QString> notRead;
     for (const Issue& issue : job.issues)
-        if (issue.path && issue.code.startsWith(u"source-")) notRead << *issue.path;
+        if (issue.path && issue.isOf("source-")) notRead << *issue.path;
     for (auto file = destination.files.begin(); file != destination.files.end(); ++file) {
         switch (file->status) {
             case DestFileStatus::verified:
@@ -131,9 +120,9 @@ std::optional<QMap<QString, QList<QMap<QString, QString>>>> CopyTraces::olderVer
     };
     for (const JobState& job : jobs)
         for (auto file = job.sourceHashes.begin(); file != job.sourceHashes.end(); ++file)
-            if (!isFootage(file.key())) add(file.key(), *file);
+            if (!MediaTypes::ofFile(file.key()).isFootage()) add(file.key(), *file);
     for (auto file = record.fileHashes.begin(); file != record.fileHashes.end(); ++file)
-        if (!isFootage(file.key())) add(file.key(), {{rawValue(next.primary()), *file}});
+        if (!MediaTypes::ofFile(file.key()).isFootage()) add(file.key(), {{rawValue(next.primary()), *file}});
 
     QMap<QString, QList<QMap<QString, QString>>> found;
     for (const ScannedFile& file : next.files)

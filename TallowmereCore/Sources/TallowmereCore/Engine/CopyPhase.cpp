@@ -5,6 +5,7 @@
 #include "Engine/Obstacle.h"
 #include "Files/PartialFiles.h"
 #include "Support/ByteFormat.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 #include "Volumes/VolumeFolder.h"
 

@@ -44,7 +44,7 @@ public:
     void copiesUnproved(const QString& relativePath);
     void driveGone(qsizetype destination);
 
-    void raise(Severity severity, const char* code, const LText& message,
+    void raise(Severity severity, IssueCode code, const LText& message,
                const std::optional<QString>& path = std::nullopt, bool requiresAck = false);
 
 private:
