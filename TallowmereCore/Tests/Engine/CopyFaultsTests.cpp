@@ -356,7 +356,7 @@ TEST_F(CopyFaults, ANameThatADriveCannotStoreIsNamed) {
     TestFiles::make(card->path(), {{"NOTES/take 1: good.txt", 100}, {"SOUND: A/T001.WAV", 100}});
     JobState job = newJob();
     run(job);
-    EXPECT_EQ(codes(job), "dest-write dest-write");
+    ASSERT_EQ(codes(job), "dest-write dest-write") << job.issues[0].message.en.toStdString();
     EXPECT_TRUE(job.issues[0].message.en.endsWith("cannot store the name “SOUND: A”."));
     EXPECT_TRUE(job.issues[1].message.en.endsWith("cannot store the name “take 1: good.txt”."));
     expectComplete(job, 0);

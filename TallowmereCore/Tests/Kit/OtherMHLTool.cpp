@@ -42,7 +42,7 @@ void read(const QString& list, History& history) {
         } else if (name == u"pattern") {
             history.ignored << xml.readElementText();
         } else if (algorithm && isFile) {
-            const bool isOriginal = xml.attributes().value(u"action") == u"original";
+            const bool isOriginal = xml.attributes().value(u"action"_s) == u"original"_s;
             const QString hash = xml.readElementText();
             if (isOriginal && !history.originals.contains(path)) history.originals[path] = {*algorithm, hash};
         }

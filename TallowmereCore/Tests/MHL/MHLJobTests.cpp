@@ -238,11 +238,9 @@ TEST_F(MHLJobTests, ANewHistoryThatWasInterruptedIsPutRight) {
         MHLJob::write(job, {}, clock);
         EXPECT_EQ(OtherMHLTool::problems(roll), QStringList());
         EXPECT_EQ(MHLVerifier().verify(roll, false, {}).ok.size(), 4);
-        auto side = TestFiles::listing(disk.path("Day/_Berichte/Prüfsummen/A/A001/ascmhl"));
-        auto own = TestFiles::listing(roll + "/ascmhl");
-        for (auto* lists : {&side, &own})
-            lists->removeIf([](const auto& file) { return file.key().endsWith(".old"); });
-        EXPECT_EQ(side, own);
+        const QString side = disk.path("Day/_Berichte/Prüfsummen/A/A001/ascmhl");
+        EXPECT_EQ(MHLChain::looseLists(side), MHLChain::looseLists(roll + "/ascmhl"));
+        EXPECT_EQ(MHLChain::load(side).entries, MHLChain::load(roll + "/ascmhl").entries);
     }
     EXPECT_GE(steps, 8);
 }

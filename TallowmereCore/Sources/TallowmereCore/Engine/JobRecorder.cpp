@@ -153,7 +153,7 @@ void JobRecorder::registerDestError(qsizetype destination, const TMError& error,
                                     const std::optional<QString>& path) {
     DestinationState& state = job.destinations[destination];
     const CopyPlacePtr drive = context->drives[size_t(destination)];
-    ++state.ioErrors;
+    if (error.errorNumber() != 0) ++state.ioErrors;  // else the drive is not to blame (Obstacle)
     if (drive->isGone) return;  // one drop-out is one problem, however many files it touches
     const bool isHung = error.errorNumber() == ETIMEDOUT;
     // A drive that was pulled out still looks mounted and answers with all kinds of errors.

@@ -23,7 +23,7 @@ TMError Obstacle::explained(const TMError& error, const HeldFolder& drive, const
     const bool isAboutPlace = number == ENOENT || number == EEXIST || number == ENOTDIR || number == ELOOP ||
                               number == EINVAL || number == EILSEQ || number == ENAMETOOLONG;
     if (!isAboutPlace) return error;
-    QString folder;  // as far as there are folders
+    QString other = u"name"_s;  // in the last folder that is there
     for (qsizetype end = path.indexOf(u'/');; end = path.indexOf(u'/', end + 1)) {
         const QString next = path.left(end);  // all of it in the end
         const auto status = drive.stat(next);
@@ -31,13 +31,13 @@ TMError Obstacle::explained(const TMError& error, const HeldFolder& drive, const
             return TMError::message(text("„%1“ ist im Weg: Dort wird ein Ordner gebraucht.",
                                          "“%1” is in the way: a folder is needed there.", next));
         if (status && next != path) {
-            folder = next;
+            other = next + u"/name"_s;
             continue;
         }
         if (status) return error;
         // The drive takes another name in the same place.
         const bool isName = number == ENAMETOOLONG || !canMake(drive, next);
-        if (!isName || !canMake(drive, Paths::child(folder, u"name"_s))) return error;
+        if (!isName || !canMake(drive, other)) return error;
         return TMError::message(text("Das Dateisystem der Platte kann den Namen „%1“ nicht speichern.",
                                      "The drive's file system cannot store the name “%1”.",
                                      Paths::name(next)));
