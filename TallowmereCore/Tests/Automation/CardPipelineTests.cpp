@@ -387,9 +387,8 @@ TEST_F(CardPipelineTests, AnotherReaderMendsWhatOneHasDeliveredWrongly) {
     card.connect();
     qsizetype place = clip.size() / 2;  // where the clip is like nothing else on the card
     while (QSet<char>(clip.begin() + place, clip.begin() + place + 16).size() < 12) ++place;
-    card.faults().strike(Fault::Change, Transfer::Read, clip.mid(place, 16));
-    const CardRecord wrong =
-        film.run(prepared, {}, at(Stage::verifying, [&](CardPipeline&) { card.faults().heal(); })).record;
+    card.faults().strike(Fault::Change, Transfer::Read, clip.mid(place, 16), 1);
+    const CardRecord wrong = film.run(prepared).record;
     EXPECT_FALSE(wrong.safeToFormat());
     EXPECT_TRUE(wrong.copies.isEmpty());
 
