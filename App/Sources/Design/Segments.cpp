@@ -1,17 +1,40 @@
 #include "Design/Segments.h"
 
 #include <QButtonGroup>
+#include <QStyleOptionButton>
 
 #include "Design/Button.h"
 #include "Design/Paint.h"
+
+namespace {
+
+// The chosen one is lighter than whatever the choice lies on, also than a card in the dark. Otherwise the
+// other one would look chosen.
+class Segment : public Button {
+public:
+    explicit Segment(const QString& choice) : Button(choice, Kind::quiet) { setCheckable(true); }
+
+private:
+    void paintEvent(QPaintEvent* event) override {
+        if (!isChecked()) return Button::paintEvent(event);
+        QPainter painter(this);
+        Paint::panel(painter, rect(),
+                     {.radius = 7, .fill = DS::dyn(0x363B42, 0xFFFFFF), .line = DS::lineStrong});
+        QStyleOptionButton option;
+        initStyleOption(&option);
+        option.state &= ~(QStyle::State_On | QStyle::State_MouseOver | QStyle::State_Sunken);
+        style()->drawControl(QStyle::CE_PushButton, &option, &painter, this);
+    }
+};
+
+}  // namespace
 
 Segments::Segments(const QStringList& choices, int chosen) : buttons(new QButtonGroup(this)) {
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(2, 2, 2, 2);
     row->setSpacing(0);
     for (const QString& choice : choices) {
-        auto* button = new Button(choice, Button::Kind::quiet);
-        button->setCheckable(true);
+        auto* button = new Segment(choice);
         buttons->addButton(button, int(buttons->buttons().size()));
         row->addWidget(button);
     }
