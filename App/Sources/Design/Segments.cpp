@@ -8,8 +8,11 @@
 
 namespace {
 
-// The chosen one is lighter than whatever the choice lies on, also than a card in the dark. Otherwise the
-// other one would look chosen.
+// In the dark, the chosen one is lighter than whatever it lies on, also than a card, and the others hardly
+// darker. Otherwise they would look chosen.
+constexpr DS::Color track = DS::dyn(0x16181B, 0xEEF0F3);
+constexpr DS::Color raised = DS::dyn(0x363B42, 0xFFFFFF);
+
 class Segment : public Button {
 public:
     explicit Segment(const QString& choice) : Button(choice, Kind::quiet) { setCheckable(true); }
@@ -18,8 +21,7 @@ private:
     void paintEvent(QPaintEvent* event) override {
         if (!isChecked()) return Button::paintEvent(event);
         QPainter painter(this);
-        Paint::panel(painter, rect(),
-                     {.radius = 7, .fill = DS::dyn(0x363B42, 0xFFFFFF), .line = DS::lineStrong});
+        Paint::panel(painter, rect(), {.radius = 7, .fill = raised, .line = DS::lineStrong});
         QStyleOptionButton option;
         initStyleOption(&option);
         option.state &= ~(QStyle::State_On | QStyle::State_MouseOver | QStyle::State_Sunken);
@@ -53,5 +55,5 @@ void Segments::choose(int index) {
 
 void Segments::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    Paint::panel(painter, rect(), {.radius = 8, .fill = DS::bgInset, .line = DS::lineSubtle});
+    Paint::panel(painter, rect(), {.radius = 8, .fill = track, .line = DS::lineSubtle});
 }
