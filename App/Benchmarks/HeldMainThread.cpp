@@ -140,7 +140,7 @@ int measure(MeasuredApplication& app, int cards, bool withHangingDrive) {
     AppModel model;
     model.settings.setAutomationOn(false);
     model.projects.newProject(u"Film"_s);
-    Shell shell(model);
+    AppShell shell(model);
     shell.showWindow();
     model.start();
     const TestDrive one({.name = u"FILM_A"_s, .size = 4LL << 30});

@@ -3,12 +3,12 @@
 #include <QLineEdit>
 
 #include "Settings/TabButton.h"
-#include "Shell/Shell.h"
+#include "Shell/AppShell.h"
 
 // Somebody who looks through the settings while cards are copied: opens every tab, types a name, and changes
 // the language and back. `wait` lets the application work.
 template <class Wait>
-void useSettings(AppModel& model, Shell& shell, Wait wait) {
+void useSettings(AppModel& model, AppShell& shell, Wait wait) {
     const auto act = [&](const std::function<void()>& action) {
         QTimer::singleShot(0, &model, action);  // as an event, which is measured
         wait();

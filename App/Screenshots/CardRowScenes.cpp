@@ -3,6 +3,7 @@
 #include "Design/Sheet.h"
 #include "SampleCards.h"
 #include "Scene.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -149,10 +150,10 @@ QWidget* withDetails() {
                        CardPlan& plan = card.prepared->plan;
                        plan.unknownCamera = true;
                        plan.issues = {
-                           Issue(Severity::warning, u"clip-gap"_s,
+                           Issue(Severity::warning, "clip-gap",
                                  text(u"Clips 12 bis 14 fehlen auf der Karte."_s,
                                       u"Clips 12 to 14 are missing on the card."_s)),
-                           Issue(Severity::error, u"clip"_s,
+                           Issue(Severity::error, "incomplete-clip",
                                  text(u"Ein Clip ist unvollständig."_s, u"A clip is incomplete."_s),
                                  u"PRIVATE/M4ROOT/CLIP/C0019.MP4"_s)};
                    }),

@@ -2,6 +2,7 @@
 #include "DayClose/DayClosePage.h"
 #include "SampleCards.h"
 #include "Scene.h"
+#include "Support/IssueCode.h"
 
 using Step = DayCloser::Step;
 
@@ -48,7 +49,7 @@ QWidget* page(const DayCloseState& state) {
 
 Issue damage(const QString& roll, const QString& drive) {
     return Issue(
-        Severity::error, u"dayclose-mhl"_s,
+        Severity::error, "dayclose-mhl",
         text(u"%1 auf %2: 2 abweichend, 0 fehlend"_s, u"%1 on %2: 2 mismatched, 0 missing"_s, roll, drive),
         u"/media/set/%1/Northern Light/DT04_20261231/A-Cam/%2"_s.arg(drive, roll));
 }
@@ -96,7 +97,7 @@ QWidget* driveAway() {
     DayCloseState state = day(Step::report);
     state.closing.check->notConnected = {u"SHOOT_B"_s};
     state.closing.check->issues << Issue(
-        Severity::warning, u"dayclose-offline"_s,
+        Severity::warning, "dayclose-offline",
         text(
             u"„SHOOT_B“ ist nicht angeschlossen und wurde nicht geprüft. Später unter ‚Platten prüfen‘ nachholen."_s,
             u"“SHOOT_B” is not connected and was not checked. Do it later under ‘Check drives’."_s));
@@ -113,7 +114,7 @@ QWidget* damaged() {
     DayCloseState state = day(Step::report);
     state.closing.check->checks[3].result->mismatched = {u"C0001.MP4"_s, u"C0002.MP4"_s};
     state.closing.check->issues = {damage(u"A004"_s, u"SHOOT_B"_s),
-                                   Issue(Severity::error, u"dayclose-mhl"_s,
+                                   Issue(Severity::error, "dayclose-mhl",
                                          text(u"T004 auf SHOOT_A: Platte antwortet nicht"_s,
                                               u"T004 on SHOOT_A: drive does not respond"_s))};
     state.closing.reportFailure = text(u"Der Tagesbericht ließ sich nicht sichern. Kein Platz mehr."_s,
@@ -177,7 +178,7 @@ QWidget* refused() {
 
 QWidget* toBeAcknowledged() {
     return ended([](DayCloseState& state) {
-        state.cards[2].issues = {Issue(Severity::warning, u"clip-gap"_s, {}, std::nullopt, true)};
+        state.cards[2].issues = {Issue(Severity::warning, "clip-gap", {}, std::nullopt, true)};
     });
 }
 

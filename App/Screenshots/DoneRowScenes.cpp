@@ -3,6 +3,7 @@
 #include "Design/Fmt.h"
 #include "SampleCards.h"
 #include "Scene.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -33,7 +34,7 @@ CardRecord with(CardRecord card, const std::function<void(CardRecord&)>& change)
 }
 
 Issue notice() {
-    return Issue(Severity::warning, u"clip-gap"_s,
+    return Issue(Severity::warning, "clip-gap",
                  text(u"Clips 12 bis 14 fehlen auf der Karte. Wurden sie in der Kamera gelöscht?"_s,
                       u"Clips 12 to 14 are missing on the card. Were they deleted in the camera?"_s),
                  std::nullopt, true);
@@ -77,7 +78,7 @@ QWidget* folded() {
                    for (int clip = 10; clip < 99; ++clip) {
                        const QString path = u"PRIVATE/M4ROOT/CLIP/C00%1.MP4"_s.arg(clip);
                        card.issues << Issue(
-                           Severity::error, u"source-read"_s,
+                           Severity::error, "source-read",
                            text(u"Quelle nicht lesbar: %1"_s, u"Cannot read source: %1"_s, path));
                    }
                })});

@@ -5,6 +5,7 @@
 #include "HistoryPage/HistoryPage.h"
 #include "SampleCards.h"
 #include "Scene.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -33,7 +34,7 @@ void damage(CardRecord& card) {
     card.copies.last().damagedAt = card.createdAt;
     card.clipTests[1].status = ClipTestStatus::defective;
     card.clipTests[2].status = ClipTestStatus::untestable;
-    card.issues = {Issue(Severity::warning, u"clip-gap"_s,
+    card.issues = {Issue(Severity::warning, "clip-gap",
                          text(u"Clips 12 bis 14 fehlen auf der Karte. Wurden sie in der Kamera gelöscht?"_s,
                               u"Clips 12 to 14 are missing on the card. Were they deleted in the camera?"_s),
                          std::nullopt, true)};

@@ -29,6 +29,7 @@
 #include "Design/Switch.h"
 #include "Design/SymbolView.h"
 #include "Scene.h"
+#include "Support/IssueCode.h"
 #include "Window/ScrollPage.h"
 
 namespace {
@@ -177,7 +178,7 @@ QWidget* components() {
                                             [&](CombinedProgressBar& bar) { bar.display(progress); }));
 
     Issue issue(
-        Severity::warning, u"slow"_s,
+        Severity::warning, "slow-disk",
         text(u"„SHOOT_B“ schreibt gerade nur 142 MB/s und bremst die Kopie. Manche Platten sind direkt nach "
              u"dem Anstecken kurz langsam und erholen sich von selbst."_s,
              u"“SHOOT_B” is writing at only 142 MB/s right now and slows the copy down. Some drives are slow "

@@ -59,7 +59,7 @@ int main(int argc, char** argv) {
         for (const auto& language : {u"de"_s, u"en"_s})
             for (const auto appearance : {Appearance::dark, Appearance::light})
                 for (const int width : scene->widths) {
-                    Preferences::set(u"app.language"_s, language);
+                    Preferences::appLanguage.set(language);
                     Look::apply();
                     Appearances::choose(appearance);
                     const std::unique_ptr<QWidget> widget(scene->make());

@@ -2,6 +2,7 @@
 #include "Design/Fmt.h"
 #include "Projects/NewProjectSheet.h"
 #include "Scene.h"
+#include "Support/IssueCode.h"
 #include "Today/DayPlanBox.h"
 #include "Today/DayPlanEditor.h"
 #include "Today/DrivesRow.h"
@@ -39,7 +40,8 @@ QWidget* headers() {
     Project project = production(u"Northern Light"_s);
     project.setLocation(u"München"_s, day);
     const Project longNamed = production(u"Northern Light, Staffel 2, Folge 7 bis 12, zweite Einheit"_s);
-    const CardRecord record{.totalBytes = 96'750'000'000, .issues = {Issue(Severity::warning, u"x"_s, {})}};
+    const CardRecord record{.totalBytes = 96'750'000'000,
+                            .issues = {Issue(Severity::warning, "clip-gap", {})}};
     return sections({shown<TodayHeader>(todayHeader({day, project, {project}, {record, record}})),
                      shown<TodayHeader>(todayHeader({day, longNamed, {}, {}})),
                      shown<TodayHeader>(todayHeader({day, {}, {project}, {}}))});

@@ -16,9 +16,9 @@
 #include "Files/SupportLock.h"
 #include "Model/AppModel.h"
 #include "Platform/Host.h"
+#include "Shell/AppShell.h"
 #include "Shell/DemoPicture.h"
 #include "Shell/SecondStart.h"
-#include "Shell/Shell.h"
 #include "Support/TMError.h"
 
 using namespace std::chrono_literals;
@@ -98,9 +98,9 @@ int main(int argc, char** argv) {
 
     Host::onTermination([] { QCoreApplication::exit(); });  // asks nothing
     AppModel model;
-    Shell shell(model);
-    QObject::connect(secondStart.get(), &SecondStart::windowRequested, &shell, &Shell::showWindow);
-    QObject::connect(secondStart.get(), &SecondStart::addressOpened, &shell, &Shell::openAddress);
+    AppShell shell(model);
+    QObject::connect(secondStart.get(), &SecondStart::windowRequested, &shell, &AppShell::showWindow);
+    QObject::connect(secondStart.get(), &SecondStart::addressOpened, &shell, &AppShell::openAddress);
     shell.showWindow();
     DemoPicture::scheduleIfAsked();
     QTimer::singleShot(0, &model, &AppModel::start);

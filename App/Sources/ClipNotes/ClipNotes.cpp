@@ -1,19 +1,12 @@
 #include "ClipNotes/ClipNotes.h"
 
+#include "Cards/MediaTypes.h"
 #include "Support/Text.h"
 
 namespace {
 
-// Cheap: lists of finished cards ask for every file, again and again.
 bool isClip(const QString& file) {
-    static constexpr QStringView endings[]{u"mxf", u"mov", u"mp4", u"wav", u"braw",
-                                           u"r3d", u"ari", u"mts", u"crm"};
-    const qsizetype point = file.lastIndexOf(u'.');
-    if (point < 0) return false;
-    const QStringView ending = QStringView(file).mid(point + 1);
-    return std::ranges::any_of(endings, [&](QStringView clip) {
-        return ending.size() == clip.size() && ending.compare(clip, Qt::CaseInsensitive) == 0;
-    });
+    return MediaTypes::ofFile(file).is(MediaUse::copyClip);
 }
 
 }  // namespace

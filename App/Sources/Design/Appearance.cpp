@@ -5,6 +5,7 @@
 
 #include "Design/DS.h"
 #include "Platform/DarkMode.h"
+#include "Platform/Preferences.h"
 
 namespace {
 
@@ -42,6 +43,12 @@ void apply() {
 }
 
 }  // namespace
+
+Appearance Appearances::preferred() {
+    const auto& preference = Preferences::appAppearance;
+    return fromRawValue<Appearance>(preference.value())
+        .value_or(fromRawValue<Appearance>(preference.standard).value());
+}
 
 void Appearances::choose(Appearance appearance) {
     static bool watches = false;

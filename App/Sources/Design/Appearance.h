@@ -9,6 +9,7 @@ RAW_VALUES(Appearance, dark, light, system)
 // What is drawn now. All windows change at once.
 namespace Appearances {
 
+Appearance preferred();  // what the user has set
 void choose(Appearance appearance);
 bool isDark();
 

@@ -9,7 +9,6 @@
 #include "Design/DS.h"
 #include "Design/Style.h"
 #include "Design/UiTexts.h"
-#include "Platform/Preferences.h"
 #include "Support/ReportLanguage.h"
 
 void Look::apply() {
@@ -18,8 +17,7 @@ void Look::apply() {
     QApplication::setStyle(new Style);
     QApplication::setFont(DS::body);
     QToolTip::setFont(DS::caption);
-    const auto appearance = Preferences::string(u"app.appearance"_s).value_or(QString());
-    Appearances::choose(fromRawValue<Appearance>(appearance).value_or(Appearance::dark));
+    Appearances::choose(Appearances::preferred());
     applyLanguage();
 }
 

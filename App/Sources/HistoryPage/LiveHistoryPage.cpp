@@ -13,8 +13,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-const QString modeKey = u"history.mode"_s;
-
 // The arrow keys pass many cards a second: drives are only asked about the one on which they rest.
 constexpr auto restingTime = 150ms;
 
@@ -30,7 +28,7 @@ ProjectNames projectNames(const AppModel& model) {
 
 LiveHistoryPage::LiveHistoryPage(AppModel& model)
     : HistoryPage([&model](const CardRecord& card) { return model.records.state(card); },
-                  Preferences::integer(modeKey).value_or(showsCards)),
+                  Preferences::historyMode.value()),
       model(model),
       redraw(new Redraw(this, [this] {
           if (isVisible()) draw();
@@ -38,7 +36,7 @@ LiveHistoryPage::LiveHistoryPage(AppModel& model)
     redraw->watch(model);
     redraw->watch(finder);
     connect(this, &HistoryPage::changed, redraw, &Redraw::request);
-    connect(this, &HistoryPage::modeChosen, this, [](int mode) { Preferences::set(modeKey, qint64(mode)); });
+    connect(this, &HistoryPage::modeChosen, this, [](int mode) { Preferences::historyMode.set(mode); });
     connect(footage->table, &FootageTable::filesRequested, this,
             [](const QStringList& files) { std::thread([files] { Desktop::show(files); }).detach(); });
     connect(footage, &FootageSearch::saveRequested, this, &LiveHistoryPage::saveList);

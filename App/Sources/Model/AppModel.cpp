@@ -31,8 +31,8 @@ ContextPtr openStores() {
         std::make_shared<History>(folder + u"/history.json"_s, DestinationPicker::noteCards),
         std::make_shared<JobStore>(folder + u"/Jobs"_s), TestProfile::volumeProvider(),
         std::make_shared<SystemClock>(), ReportPDF::renderFromAnyThread);
-    context->setTreatDiskImagesAsSeparateDevices(
-        TestProfile::isOn() || Preferences::boolean(u"test.diskImagesAsSeparateDrives"_s).value_or(false));
+    context->setTreatDiskImagesAsSeparateDevices(TestProfile::isOn() ||
+                                                 Preferences::testDiskImagesAsSeparateDrives.value());
     return context;
 }
 
@@ -47,9 +47,8 @@ std::shared_ptr<GlobalSettingsStore> openSettings(TallowmereContext& context) {
 void startAtLoginOnce() {
     if (TestProfile::isOn()) return;
     std::thread([] {
-        const QString done = u"app.firstLaunchDone"_s;
-        if (Preferences::boolean(done).value_or(false) || !Desktop::isInstalled()) return;
-        Preferences::set(done, true);
+        if (Preferences::appFirstLaunchDone.value() || !Desktop::isInstalled()) return;
+        Preferences::appFirstLaunchDone.set(true);
         if (const auto failure = Desktop::setStartsAtLogin(true))
             AppLog::write(u"Vasterline login item: "_s + *failure);
     }).detach();

@@ -7,20 +7,6 @@
 #include "Platform/Host.h"
 #include "Platform/Preferences.h"
 
-namespace {
-
-const QString automationKey = u"automation.on"_s;
-const QString countdownKey = u"automation.countdown"_s;
-const QString readOnlyKey = u"automation.readOnlyMount"_s;
-const QString idleCheckKey = u"maintenance.idleCheck"_s;
-const QString userKey = u"user.name"_s;
-const QString languageKey = u"app.language"_s;
-const QString appearanceKey = u"app.appearance"_s;
-const QString soundKey = u"notify.sound"_s;
-const QString speechKey = u"notify.speech"_s;
-
-}  // namespace
-
 AppSettings::AppSettings(std::shared_ptr<GlobalSettingsStore> store, AutomationController& controller)
     : globalStore(std::move(store)), controller(controller) {
     controller.setCountdownSeconds(countdownSeconds());
@@ -33,9 +19,9 @@ void AppSettings::mountCards() {
     controller.watcher().setEnabledReadOnlyMount(readOnlyMount() && !TestProfile::isOn());
 }
 
-template <class Value>
-void AppSettings::store(const QString& key, const Value& value) {
-    Preferences::set(key, value);
+template <class Preference, class Value>
+void AppSettings::store(const Preference& preference, const Value& value) {
+    preference.set(value);
     emit changed();
 }
 
@@ -50,46 +36,46 @@ void AppSettings::setGlobal(const GlobalSettings& settings) {
 }
 
 bool AppSettings::automationOn() const {
-    return Preferences::boolean(automationKey).value_or(true);
+    return Preferences::automationOn.value();
 }
 
 void AppSettings::setAutomationOn(bool on) {
-    store(automationKey, on);
+    store(Preferences::automationOn, on);
     controller.setAutomationOn(on && !controller.blockedByDataLoss());
 }
 
 qint64 AppSettings::countdownSeconds() const {
-    return Preferences::integer(countdownKey).value_or(10);
+    return Preferences::automationCountdown.value();
 }
 
 void AppSettings::setCountdownSeconds(qint64 seconds) {
-    store(countdownKey, seconds);
+    store(Preferences::automationCountdown, seconds);
     controller.setCountdownSeconds(seconds);
 }
 
 bool AppSettings::readOnlyMount() const {
-    return Preferences::boolean(readOnlyKey).value_or(true);
+    return Preferences::automationReadOnlyMount.value();
 }
 
 void AppSettings::setReadOnlyMount(bool on) {
-    store(readOnlyKey, on);
+    store(Preferences::automationReadOnlyMount, on);
     mountCards();
 }
 
 bool AppSettings::idleCheckEnabled() const {
-    return Preferences::boolean(idleCheckKey).value_or(true);
+    return Preferences::maintenanceIdleCheck.value();
 }
 
 void AppSettings::setIdleCheckEnabled(bool on) {
-    store(idleCheckKey, on);
+    store(Preferences::maintenanceIdleCheck, on);
 }
 
 QString AppSettings::userName() const {
-    return Preferences::string(userKey).value_or(Host::fullName());
+    return Preferences::userName.stored().value_or(Host::fullName());
 }
 
 void AppSettings::setUserName(const QString& name) {
-    store(userKey, name);
+    store(Preferences::userName, name);
 }
 
 ReportLanguage AppSettings::language() const {
@@ -97,32 +83,31 @@ ReportLanguage AppSettings::language() const {
 }
 
 void AppSettings::setLanguage(ReportLanguage language) {
-    store(languageKey, rawValue(language));
+    store(Preferences::appLanguage, rawValue(language));
     Look::applyLanguage();
 }
 
 Appearance AppSettings::appearance() const {
-    return fromRawValue<Appearance>(Preferences::string(appearanceKey).value_or(QString()))
-        .value_or(Appearance::dark);
+    return Appearances::preferred();
 }
 
 void AppSettings::setAppearance(Appearance appearance) {
-    store(appearanceKey, rawValue(appearance));
+    store(Preferences::appAppearance, rawValue(appearance));
     Appearances::choose(appearance);
 }
 
 bool AppSettings::soundOn() const {
-    return Preferences::boolean(soundKey).value_or(true);
+    return Preferences::notifySound.value();
 }
 
 void AppSettings::setSoundOn(bool on) {
-    store(soundKey, on);
+    store(Preferences::notifySound, on);
 }
 
 bool AppSettings::speechOn() const {
-    return Preferences::boolean(speechKey).value_or(false);
+    return Preferences::notifySpeech.value();
 }
 
 void AppSettings::setSpeechOn(bool on) {
-    store(speechKey, on);
+    store(Preferences::notifySpeech, on);
 }

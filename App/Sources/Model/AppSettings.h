@@ -40,8 +40,8 @@ public:
 
 private:
     void mountCards();
-    template <class Value>
-    void store(const QString& key, const Value& value);
+    template <class Preference, class Value>
+    void store(const Preference& preference, const Value& value);
 
     const std::shared_ptr<GlobalSettingsStore> globalStore;
     AutomationController& controller;

@@ -5,8 +5,6 @@
 
 namespace {
 
-const QString key = u"lock.testedModels"_s;
-
 QStringList sorted(const QSet<QString>& models) {
     QStringList list(models.begin(), models.end());
     std::sort(list.begin(), list.end(), Text::precedes);
@@ -16,7 +14,7 @@ QStringList sorted(const QSet<QString>& models) {
 }  // namespace
 
 QStringList LockModels::tested() {
-    const QStringList stored = Preferences::strings(key).value_or(QStringList());
+    const QStringList stored = Preferences::lockTestedModels.value();
     return sorted(QSet<QString>(stored.begin(), stored.end()));
 }
 
@@ -27,7 +25,7 @@ void LockModels::setTested(const QString& model, bool isTested) {
         models.insert(model);
     else
         models.remove(model);
-    Preferences::set(key, sorted(models));
+    Preferences::lockTestedModels.set(sorted(models));
 }
 
 QStringList LockModels::known(const QList<CameraEntry>& cameras, const QList<CardRecord>& history) {

@@ -67,9 +67,9 @@ void Maintenance::remind(const QList<ProjectDestination>& due) {
             drive.name);
     }
     if (std::exchange(reminders_, texts) != texts) emit changed();
-    const QString done = u"reminder."_s + CardRecords::today();
-    if (due.isEmpty() || Preferences::boolean(done)) return;
-    Preferences::set(done, true);
+    const QString today = CardRecords::today();
+    if (due.isEmpty() || Preferences::reminder.value(today)) return;
+    Preferences::reminder.set(true, today);
     notifier.post(ui(u"Plattenprüfung fällig"_s, u"Drive check due"_s), names.join(u", "_s));
 }
 

@@ -8,6 +8,7 @@
 #include "Model/Tones.h"
 #include "Platform/Notices.h"
 #include "Support/ByteFormat.h"
+#include "Support/IssueCode.h"
 #include "Support/NumberWords.h"
 #include "Support/Numbers.h"
 
@@ -19,15 +20,11 @@ double secondsTaken(const JobState& job) {
 }
 
 bool saysNoSpace(const Issue& issue) {
-    return issue.code == QLatin1String("space") || issue.code == QLatin1String("fixed-full");
+    return issue.is("space") || issue.is("fixed-full");
 }
 
 bool driveWasFull(const PipelineResult& result) {
-    const auto isFull = [](const DestinationState& drive) {
-        return drive.offline &&
-               (drive.offlineReason == u"Platte voll"_s || drive.offlineReason == u"drive full"_s);
-    };
-    return std::ranges::any_of(result.job.destinations, isFull) ||
+    return std::ranges::any_of(result.job.destinations, &DestinationState::ranFull) ||
            std::ranges::any_of(result.record.issues, saysNoSpace);
 }
 

@@ -3,7 +3,7 @@
 #include "Platform/Preferences.h"
 
 bool Onboarding::isDone() const {
-    return Preferences::boolean(u"onboarding.done"_s).value_or(false);
+    return Preferences::onboardingDone.value();
 }
 
 void Onboarding::show(int step) {
@@ -13,6 +13,6 @@ void Onboarding::show(int step) {
 void Onboarding::close() {
     if (!step_) return;
     step_.reset();
-    Preferences::set(u"onboarding.done"_s, true);
+    Preferences::onboardingDone.set(true);
     emit changed();
 }

@@ -7,8 +7,6 @@
 
 namespace {
 
-const QString legacyKey = u"remote.token"_s;  // where older versions kept it
-
 // Never destroyed, since the keyring may be stuck when the program ends.
 WorkQueue& keyring() {
     static auto* const queue = new WorkQueue(u"tallowmere.phone-token"_s);
@@ -19,11 +17,11 @@ QString find(TokenStore& store) {
     const bool isReplaced = store.isDistrusted();  // its successor could not be stored
     const auto stored = store.read();
     if (stored.outcome == Secrets::Reading::found && !stored.secret.isEmpty()) return stored.secret;
-    const QString legacy = Preferences::string(legacyKey).value_or(QString());
+    const QString legacy = Preferences::remoteToken.value();
     const QString token = legacy.isEmpty() ? RemoteAuth::generateToken() : legacy;
     // A locked keyring may hold the token of all phones. To replace it would lock them out for good.
     const bool mayStore = stored.outcome != Secrets::Reading::refused || isReplaced;
-    if (mayStore && store.write(token)) Preferences::remove(legacyKey);
+    if (mayStore && store.write(token)) Preferences::remoteToken.remove();
     return token;
 }
 
@@ -38,7 +36,7 @@ void PhoneToken::load(std::function<void(const QString& token)> done) {
 }
 
 void PhoneToken::replace(const QString& token) {
-    Preferences::remove(legacyKey);
+    Preferences::remoteToken.remove();
     store->distrust();  // in case the program ends before the keyring has answered
     keyring().async([store = store, token] { store->write(token); });
 }

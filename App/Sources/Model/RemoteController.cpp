@@ -5,16 +5,6 @@
 #include "Support/InBackground.h"
 #include "Support/ScreenshotDemo.h"
 
-namespace {
-
-const QString enabledKey = u"remote.enabled"_s;
-const QString controlKey = u"remote.allowControl"_s;
-const QString browseKey = u"remote.allowBrowse"_s;
-const QString anywhereKey = u"remote.fromAnywhere"_s;
-const QString pushKey = u"remote.push"_s;
-
-}  // namespace
-
 RemoteController::Network RemoteController::Network::usual() {
     if (!TestProfile::isOn()) return {};
     // The phone of a test is this computer.
@@ -36,49 +26,49 @@ void RemoteController::setBackend(std::shared_ptr<RemoteBackend> given) {
 }
 
 bool RemoteController::enabled() const {
-    return Preferences::boolean(enabledKey).value_or(false);
+    return Preferences::remoteEnabled.value();
 }
 
 void RemoteController::setEnabled(bool on) {
-    Preferences::set(enabledKey, on);
+    Preferences::remoteEnabled.set(on);
     apply();
 }
 
 bool RemoteController::allowControl() const {
-    return Preferences::boolean(controlKey).value_or(true);
+    return Preferences::remoteAllowControl.value();
 }
 
 void RemoteController::setAllowControl(bool on) {
-    Preferences::set(controlKey, on);
+    Preferences::remoteAllowControl.set(on);
     updateOptions();
 }
 
 bool RemoteController::allowBrowse() const {
-    return Preferences::boolean(browseKey).value_or(true);
+    return Preferences::remoteAllowBrowse.value();
 }
 
 void RemoteController::setAllowBrowse(bool on) {
-    Preferences::set(browseKey, on);
+    Preferences::remoteAllowBrowse.set(on);
     updateOptions();
 }
 
 bool RemoteController::fromAnywhere() const {
-    return Preferences::boolean(anywhereKey).value_or(false);
+    return Preferences::remoteFromAnywhere.value();
 }
 
 void RemoteController::setFromAnywhere(bool on) {
-    Preferences::set(anywhereKey, on);
+    Preferences::remoteFromAnywhere.set(on);
     apply();
     if (!on) pairing.stop();
     pairing.load();
 }
 
 bool RemoteController::pushOn() const {
-    return Preferences::boolean(pushKey).value_or(true);
+    return Preferences::remotePush.value();
 }
 
 void RemoteController::setPushOn(bool on) {
-    Preferences::set(pushKey, on);
+    Preferences::remotePush.set(on);
     emit changed();
 }
 

@@ -19,25 +19,18 @@ using namespace std::chrono_literals;
 
 namespace {
 
-const QString lastCheck = u"update.lastCheck"_s;  // when it began, in seconds since 1970
-const QString announced = u"update.announced"_s;  // versions …
-const QString dismissed = u"update.dismissed"_s;
-const QString expectedVersion = u"update.expectedVersion"_s;  // … and what should run after the restart
-const QString expectedBuild = u"update.expectedBuild"_s;
-const QString loginWasOn = u"rename.loginWasOn"_s;
-
 qint64 now() {
     return qint64(secondsSince1970(currentDate()));
 }
 
 bool isDue() {
-    const qint64 age = now() - Preferences::integer(lastCheck).value_or(0);
+    const qint64 age = now() - Preferences::updateLastCheck.value();
     return age < 0 || std::chrono::seconds(age) >= UpdateCheck::interval;
 }
 
 // The desktop starts the program at login by its path, which changes with the folder's name.
 void noteRename(const QString& installed, const QString& target) {
-    if (installed != target && Desktop::startsAtLogin()) Preferences::set(loginWasOn, true);
+    if (installed != target && Desktop::startsAtLogin()) Preferences::renameLoginWasOn.set(true);
 }
 
 Updates::Stage load(const UpdateCheck::Info& update, const std::shared_ptr<CancelToken>& cancel) {
@@ -76,9 +69,9 @@ Updates::~Updates() {
 void Updates::start() {
     tellResult();
     if (!ownUpdater(currentDistribution())) return;
-    if (Preferences::boolean(loginWasOn).value_or(false) &&
+    if (Preferences::renameLoginWasOn.value() &&
         Paths::name(UpdateInstaller::installedFolder()) != UpdateInstaller::legacyAppFileName) {
-        Preferences::remove(loginWasOn);
+        Preferences::renameLoginWasOn.remove();
         std::thread([] { Desktop::setStartsAtLogin(true); }).detach();
     }
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
@@ -93,11 +86,11 @@ void Updates::start() {
 
 // Whether the version runs that was installed before the restart.
 void Updates::tellResult() {
-    const auto expected = Preferences::string(expectedBuild);
+    const auto expected = Preferences::updateExpectedBuild.stored();
     if (!expected || expected->isEmpty()) return;
-    const QString version = Preferences::string(expectedVersion).value_or(QString());
-    Preferences::remove(expectedBuild);
-    Preferences::remove(expectedVersion);
+    const QString version = Preferences::updateExpectedVersion.value();
+    Preferences::updateExpectedBuild.remove();
+    Preferences::updateExpectedVersion.remove();
     const auto build = Numbers::whole(*expected);
     if (build && Numbers::whole(Program::build()).value_or(0) >= *build)
         return notifier.post(ui(u"Vasterline ist aktualisiert"_s, u"Vasterline is up to date"_s),
@@ -119,7 +112,7 @@ void Updates::check(Occasion occasion) {
         this, [cancel = stopped] { return ask(cancel); },
         [this, occasion, begun = now()](const std::optional<Answer>& answer) {
             // Without a network the next timer asks again, and what is known stays.
-            if (answer) Preferences::set(lastCheck, begun);
+            if (answer) Preferences::updateLastCheck.set(begun);
             // A version that is being loaded, or waits to be installed, stays the one on offer.
             if (answer && !isKept()) take(*answer);
             tell(occasion);
@@ -155,10 +148,10 @@ void Updates::tell(Occasion occasion) {
 // Each version once, unless the user has asked.
 void Updates::announce(Occasion occasion) {
     const bool isAskedFor = occasion == Occasion::user;
-    if (!isAskedFor && Preferences::string(announced) == update_->version) return;
-    Preferences::set(announced, update_->version);
+    if (!isAskedFor && Preferences::updateAnnounced.stored() == update_->version) return;
+    Preferences::updateAnnounced.set(update_->version);
     if (isAskedFor) {
-        Preferences::remove(dismissed);
+        Preferences::updateDismissed.remove();
     } else {
         const QStringList body{
             ui(u"Vasterline %1 ist da."_s, u"Vasterline %1 is available."_s, update_->version),
@@ -170,11 +163,11 @@ void Updates::announce(Occasion occasion) {
 }
 
 bool Updates::isDismissed() const {
-    return update_ && Preferences::string(dismissed) == update_->version;
+    return update_ && Preferences::updateDismissed.stored() == update_->version;
 }
 
 void Updates::dismiss() {
-    if (update_) Preferences::set(dismissed, update_->version);
+    if (update_) Preferences::updateDismissed.set(update_->version);
     closeSheet();
 }
 
@@ -235,15 +228,15 @@ void Updates::stay() {
 // Not before the program really ends: the script waits for a minute at most.
 void Updates::swap() {
     isSwapping = true;
-    Preferences::set(expectedBuild, update_->build.value_or(QString()));
-    Preferences::set(expectedVersion, update_->version);
+    Preferences::updateExpectedBuild.set(update_->build.value_or(QString()));
+    Preferences::updateExpectedVersion.set(update_->version);
     inBackground(
         this, [staged = stage_.folder] { return launchSwap(staged); },
         [this](const std::optional<LText>& failure) {
             if (!failure) return QCoreApplication::exit();
             isSwapping = false;
-            Preferences::remove(expectedBuild);
-            Preferences::remove(expectedVersion);
+            Preferences::updateExpectedBuild.remove();
+            Preferences::updateExpectedVersion.remove();
             setStage({.kind = Stage::failed, .failure = *failure});
             openSheet();
         });

@@ -237,8 +237,7 @@ std::optional<LText> WebAccount::mail(const QStringList& to, const QString& subj
 // --- phones ---
 
 void WebAccount::push(Notifier::Push kind, const QString& title, const QString& body, const QString& tag) {
-    const bool isWanted = Preferences::boolean(u"remote.fromAnywhere"_s).value_or(false) &&
-                          Preferences::boolean(u"remote.push"_s).value_or(true);
+    const bool isWanted = Preferences::remoteFromAnywhere.value() && Preferences::remotePush.value();
     if (!isWanted || !isLinked()) return;
     const auto now = std::chrono::steady_clock::now();
     const QString key = rawValue(kind) + u'|' + tag + u'|' + title;

@@ -185,10 +185,10 @@ void LiveTodayPage::offerDayPlan() {
     const bool isAtWork =
         std::ranges::any_of(cards, [](const CardItemPtr& card) { return !card->state().isFinished(); });
     if (!project || !isAtWork || model.context->projects->dayPlan(project->id, day)) return;
-    const QString key = u"plan.asked.%1/%2"_s.arg(project->id.toString(QUuid::WithoutBraces).toUpper(), day);
+    const QString asked = u"%1/%2"_s.arg(project->id.toString(QUuid::WithoutBraces).toUpper(), day);
     // An open question is not covered by another one.
-    if (Preferences::boolean(key) || QApplication::activeModalWidget()) return;
-    Preferences::set(key, true);
+    if (Preferences::planAsked.value(asked) || QApplication::activeModalWidget()) return;
+    Preferences::planAsked.set(true, asked);
     editDayPlan();
 }
 

@@ -8,6 +8,7 @@
 #include "Design/Sheet.h"
 #include "Platform/Preferences.h"
 #include "SampleCards.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -48,9 +49,8 @@ bool says(const QWidget& window, const QString& beginning) {
 }  // namespace
 
 TEST_F(DoneRowTests, ListsAFewOfManyIssuesAndAllThatWaitForAnAnswer) {
-    for (int file = 0; file < 600; ++file) record.issues << Issue(Severity::error, u"source-read"_s, {});
-    for (int clip = 0; clip < 9; ++clip)
-        record.issues << Issue(Severity::warning, u"clip-gap"_s, {}, {}, true);
+    for (int file = 0; file < 600; ++file) record.issues << Issue(Severity::error, "source-read", {});
+    for (int clip = 0; clip < 9; ++clip) record.issues << Issue(Severity::warning, "clip-gap", {}, {}, true);
     EXPECT_EQ(content().issues.size(), 12);
     EXPECT_EQ(content().moreIssues, u"and 597 more"_s);
 }
@@ -61,7 +61,8 @@ TEST_F(DoneRowTests, SaysWhyACardIsNotSafe) {
     EXPECT_TRUE(doneRow(state).reason.startsWith(u"The card was inserted again"_s));
     EXPECT_EQ(content().size, u"38 Clips · 187.3 GB"_s);
 
-    record.issues = {Issue(Severity::info, u"a"_s, {}), Issue(Severity::warning, u"b"_s, {}, {}, true)};
+    record.issues = {Issue(Severity::info, "copy-resumed", {}),
+                     Issue(Severity::warning, "clip-gap", {}, {}, true)};
     EXPECT_EQ(content().reason, u"notices not yet acknowledged"_s);
     EXPECT_EQ(content().issues, QList{record.issues.last()});
     EXPECT_TRUE(content().needsAttention);

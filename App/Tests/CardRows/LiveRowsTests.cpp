@@ -9,6 +9,7 @@
 #include "Kit/Profile.h"
 #include "Platform/Preferences.h"
 #include "SampleCards.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -74,7 +75,7 @@ TEST_F(LiveRowsTests, FollowsItsCardAndSteersIt) {
 TEST_F(LiveRowsTests, AsksForTheReportAndAcknowledges) {
     CardRecord record = SampleCards::done();
     record.reportFiles = {u"/nowhere/report.pdf"_s};
-    record.issues = {Issue(Severity::warning, u"clip-gap"_s, {u"Lücke"_s, u"Gap"_s}, std::nullopt, true)};
+    record.issues = {Issue(Severity::warning, "clip-gap", {u"Lücke"_s, u"Gap"_s}, std::nullopt, true)};
     model->context->history->upsert(record);
     DoneRow* row = liveDoneRow(*model, record.id);
     row->display(doneRow(*model, record));

@@ -4,6 +4,7 @@
 
 #include "Components/KnownBackupNote.h"
 #include "Platform/Preferences.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -47,7 +48,7 @@ TEST(CardVisualState, NeverShowsAnUnsafeRecordAsSafe) {
     CardRecord record = safeRecord();
     record.secondReadDone = false;
     EXPECT_EQ(State::of(record, {}).kind, State::warning);
-    record.issues = {Issue(Severity::error, u"damaged"_s, {})};
+    record.issues = {Issue(Severity::error, "still-mismatch", {})};
     EXPECT_EQ(State::of(record, {}).kind, State::error);
     EXPECT_EQ(State::of(CardRecord{.status = CardStatus::copying}, {}).kind, State::copying);
     EXPECT_EQ(State::of(CardRecord{.status = CardStatus::partial}, {}).kind, State::error);
@@ -58,7 +59,7 @@ TEST(CardVisualState, NeverShowsAnUnsafeRecordAsSafe) {
     EXPECT_EQ(State::of(card).kind, State::safe);
     card.result->record.secondReadDone = false;
     EXPECT_EQ(State::of(card).kind, State::warning);
-    card.result->issues = {Issue(Severity::error, u"damaged"_s, {})};
+    card.result->issues = {Issue(Severity::error, "still-mismatch", {})};
     EXPECT_EQ(State::of(card).kind, State::error);
 }
 

@@ -5,6 +5,7 @@
 #include "Cards/ShootDay.h"
 #include "Design/Fmt.h"
 #include "SampleCards.h"
+#include "Support/IssueCode.h"
 
 namespace {
 

@@ -166,7 +166,7 @@ private:
 void drive() {
     TestProfile::setDirectory(qEnvironmentVariable("TEST_FOLDER"));
     TestProfile::prepareStorage();
-    if (!qEnvironmentVariableIsSet("TEST_NEWCOMER")) Preferences::set(u"onboarding.done"_s, true);
+    if (!qEnvironmentVariableIsSet("TEST_NEWCOMER")) Preferences::onboardingDone.set(true);
     new Driver;
 }
 

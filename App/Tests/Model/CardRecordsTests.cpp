@@ -10,6 +10,7 @@
 #include "Kit/TestQueue.h"
 #include "Model/AppSettings.h"
 #include "Platform/Host.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -150,8 +151,8 @@ TEST_F(CardRecordsTests, UnlocksOnlyTheVeryCard) {
 
 TEST_F(CardRecordsTests, AcknowledgesInTheUsersName) {
     CardRecord record = safeRecord();
-    record.issues = {Issue(Severity::warning, "a", {}, {}, true),
-                     Issue(Severity::warning, "b", {}, {}, true)};
+    record.issues = {Issue(Severity::warning, "clip-gap", {}, {}, true),
+                     Issue(Severity::warning, "tc-zero", {}, {}, true)};
     queue.context->history->upsert(record);
     settings.setUserName("Mia");
     records.acknowledge(record.id, record.issues[0].id);

@@ -6,6 +6,7 @@
 #include "Kit/TestQueue.h"
 #include "Model/AppSettings.h"
 #include "Model/Tones.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -57,9 +58,9 @@ TEST_F(NotifierTests, SaysWhetherTheCardMayBeFormatted) {
     EXPECT_EQ(good.body, ui("2 Kopien geprüft · 2 GB · 3 min 7 s", "2 copies verified · 2 GB · 3 min 7 s"));
     EXPECT_EQ(good.tag, "card-A001");
 
-    const Told notices = finish(safe, {Issue(Severity::info, "i", {"eins", "one"}),
-                                       Issue(Severity::warning, "w", {"zwei", "two"}, {}, true),
-                                       Issue(Severity::warning, "w", {"drei", "three"})});
+    const Told notices = finish(safe, {Issue(Severity::info, "copy-resumed", {"eins", "one"}),
+                                       Issue(Severity::warning, "clip-gap", {"zwei", "two"}, {}, true),
+                                       Issue(Severity::warning, "clip-gap", {"drei", "three"})});
     EXPECT_EQ(notices.title, ui("A001 gesichert, 2 Hinweise", "A001 backed up, 2 notices"));
     EXPECT_EQ(notices.body, ui("eins, zwei", "one, two"));
 
@@ -84,7 +85,7 @@ TEST_F(NotifierTests, SaysWhatABlockedCardNeeds) {
     notifier.blocked(card, {});
     EXPECT_EQ(told.title, ui("CARD braucht dich", "CARD needs you"));
     EXPECT_EQ(told.body, ui("Karte unlesbar", "unreadable"));
-    notifier.blocked(card, {Issue(Severity::error, "other", {}),
+    notifier.blocked(card, {Issue(Severity::error, "unreadable", {}),
                             Issue(Severity::error, "fixed-full", {"Platte A voll", "Drive A full"})});
     EXPECT_EQ(told.title, ui("Zu wenig Platz für CARD", "Not enough space for CARD"));
     EXPECT_EQ(told.body, ui("Platte A voll", "Drive A full"));

@@ -12,6 +12,7 @@
 #include "Model/Notifier.h"
 #include "Phones/AppRemoteBackend.h"
 #include "Phones/PhoneCommands.h"
+#include "Support/IssueCode.h"
 
 namespace {
 

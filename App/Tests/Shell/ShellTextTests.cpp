@@ -4,6 +4,7 @@
 #include "SampleCards.h"
 #include "Shell/QuitQuestion.h"
 #include "Shell/TrayContent.h"
+#include "Support/IssueCode.h"
 
 TEST(TrayCard, ShowsWhatIsLeftOfACountdownInPlaceOfAWord) {
     CardState card = SampleCards::waiting();
@@ -45,7 +46,7 @@ TEST(QuitQuestion, AsksOnlyWhenSomethingWouldBeInterruptedOrLost) {
     EXPECT_NE(copy, work);
     EXPECT_EQ(titleAt(PipelineStage::reports, true), copy);  // the copy matters more
 
-    const Issue full(Severity::error, u"save-failed"_s, {u"Kein Platz."_s, u"No space."_s});
+    const Issue full(Severity::error, "save-failed", {u"Kein Platz."_s, u"No space."_s});
     const auto project = QuitQuestion::of({}, false, true, {}),
                file = QuitQuestion::of({}, false, false, {full}),
                all = QuitQuestion::of({card}, false, true, {full});

@@ -5,6 +5,7 @@
 #include <QLineEdit>
 
 #include "Platform/Preferences.h"
+#include "Support/IssueCode.h"
 
 TEST(TodayHeader, SaysWhatWasBackedUpAndWhere) {
     Preferences::set(u"app.language"_s, u"en"_s);
@@ -18,9 +19,10 @@ TEST(TodayHeader, SaysWhatWasBackedUpAndWhere) {
     project.dayNumbers[day] = 5;
     project.location = "Berlin";
     project.dayLocations = {{"2026-12-29", "Berlin"}, {"2026-12-30", "Hamburg"}, {"2026-12-28", ""}};
-    const CardRecord record{.totalBytes = 1'000'000'000,
-                            .issues = {Issue(Severity::info, "a", {}), Issue(Severity::error, "b", {}),
-                                       Issue(Severity::warning, "c", {})}};
+    const CardRecord record{
+        .totalBytes = 1'000'000'000,
+        .issues = {Issue(Severity::info, "copy-resumed", {}), Issue(Severity::error, "source-read", {}),
+                   Issue(Severity::warning, "clip-gap", {})}};
     header = todayHeader({day, project, {Project("A"), project}, {record, record}});
     EXPECT_EQ(header.day, "DT05 · 2026-12-31");
     EXPECT_EQ(header.counts, "2 cards · 2 GB · 4 notices");

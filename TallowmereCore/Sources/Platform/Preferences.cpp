@@ -108,7 +108,40 @@ Store& store() {
     return *instance;
 }
 
+QString fullKey(QStringView key, const QString& of) {
+    const QString own = QString::fromRawData(key.data(), key.size());
+    return of.isEmpty() ? own : own + of;
+}
+
 }  // namespace
+
+template <class Value>
+Value Preference<Value>::value(const QString& of) const {
+    return stored(of).value_or(Value(standard));
+}
+
+template <class Value>
+std::optional<Value> Preference<Value>::stored(const QString& of) const {
+    if constexpr (std::is_same_v<Value, bool>) return Preferences::boolean(fullKey(key, of));
+    if constexpr (std::is_same_v<Value, qint64>) return Preferences::integer(fullKey(key, of));
+    if constexpr (std::is_same_v<Value, QString>) return Preferences::string(fullKey(key, of));
+    if constexpr (std::is_same_v<Value, QStringList>) return Preferences::strings(fullKey(key, of));
+}
+
+template <class Value>
+void Preference<Value>::set(const Value& value, const QString& of) const {
+    Preferences::set(fullKey(key, of), value);
+}
+
+template <class Value>
+void Preference<Value>::remove(const QString& of) const {
+    Preferences::remove(fullKey(key, of));
+}
+
+template struct Preference<bool>;
+template struct Preference<qint64>;
+template struct Preference<QString>;
+template struct Preference<QStringList>;
 
 std::optional<QString> Preferences::string(const QString& key) {
     const QVariant value = store().value(key);

@@ -2,6 +2,7 @@
 
 #include <errno.h>
 
+#include "Cards/MediaTypes.h"
 #include "Files/HeldFolder.h"
 #include "Platform/FolderWalk.h"
 #include "Support/NameOrder.h"
@@ -13,27 +14,14 @@ namespace {
 
 constexpr qint64 maxImageBytes = 100'000'000;
 
-bool isClip(const QString& extension) {
-    static const QSet<QString> extensions{u"mxf"_s, u"mp4"_s,  u"mov"_s, u"m4v"_s, u"braw"_s,
-                                          u"r3d"_s, u"crm"_s,  u"ari"_s, u"arx"_s, u"avi"_s,
-                                          u"mts"_s, u"insv"_s, u"lrv"_s};
-    return extensions.contains(extension);
-}
-
-bool isPlayable(const QString& extension) {
-    static const QSet<QString> extensions{u"mp4"_s, u"mov"_s, u"m4v"_s};
-    return extensions.contains(extension);
-}
-
-bool isImage(const QString& extension) {
-    static const QSet<QString> extensions{u"jpg"_s, u"jpeg"_s, u"png"_s, u"heic"_s, u"heif"_s};
-    return extensions.contains(extension);
-}
-
 QString extensionOf(const QString& path) {
     const QString name = Paths::name(path);
     const qsizetype dot = name.lastIndexOf(u'.');
     return dot > 0 ? name.mid(dot + 1).toLower() : QString();
+}
+
+MediaType typeOf(const QString& path) {
+    return MediaTypes::of(extensionOf(path));
 }
 
 RemoteBrowseRootDTO withoutPath(const RemoteBrowseRoot& root) {
@@ -53,15 +41,15 @@ QList<RemoteEntry> list(const SafePath::Place& place) {
                 return false;
             const bool isDirectory = found.kind == FolderEntry::Kind::folder;
             const bool isFile = found.kind == FolderEntry::Kind::file;
-            const QString extension = isDirectory ? QString() : extensionOf(found.name);
+            const MediaType type = isDirectory ? MediaType() : typeOf(found.name);
             entries << RemoteEntry{
                 .name = found.name,
                 .path = place.relative.isEmpty() ? found.name : place.relative + u'/' + found.name,
                 .isDirectory = isDirectory,
                 .size = isFile ? std::optional(qint64(found.size)) : std::nullopt,
                 .modified = isFile || isDirectory ? std::optional(found.modified) : std::nullopt,
-                .isClip = isClip(extension),
-                .isPlayable = isPlayable(extension),
+                .isClip = type.is(MediaUse::phoneClip),
+                .isPlayable = type.is(MediaUse::phonePlays),
             };
             return false;
         });
@@ -154,14 +142,14 @@ RemoteFile BrowseRoutes::findFile(const Found& found) const {
 HTTPResponse BrowseRoutes::clip(const HTTPRequest& request) const {
     const Found found = resolve(request);
     const RemoteFile file = findFile(found);
-    const QString extension = extensionOf(file.place.relative);
+    const MediaType type = typeOf(file.place.relative);
     return HTTPResponse::json(RemoteClipInfo{
         .name = Paths::name(file.place.relative),
         .path = file.place.relative,
         .size = file.size,
         .modified = file.modified,
-        .isPlayable = isPlayable(extension),
-        .hasStill = isClip(extension) || isImage(extension),
+        .isPlayable = type.is(MediaUse::phonePlays),
+        .hasStill = type.is(MediaUse::phoneClip) || type.is(MediaUse::phonePhoto),
         .metadata = drives->ask(
             u"clips on "_s + found.root.path,
             [backend = backend, path = file.place.path()] { return backend->clipMetadata(path); }),
@@ -179,7 +167,7 @@ HTTPResponse BrowseRoutes::still(const HTTPRequest& request) const {
         return backend->still(path, maxPixel);
     });
     if (still) return image(*still);
-    if (!isImage(extensionOf(path))) throw none;
+    if (!typeOf(path).is(MediaUse::phonePhoto)) throw none;
     try {
         return image(drives->ask(found.root.path, [path] { return readFile(path, maxImageBytes); }));
     } catch (const TMError&) {

@@ -4,7 +4,7 @@
 #include "Platform/Preferences.h"
 
 ReportLanguage remoteLanguage() {
-    if (const auto chosen = Preferences::string(u"app.language"_s))
+    if (const auto chosen = Preferences::appLanguage.stored())
         return *chosen == "de"_L1 ? ReportLanguage::de : ReportLanguage::en;
     return languageFor(Host::preferredLanguages());
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Preferences.h"
 #include "TallowmereRemote/BrowseRoutes.h"
 #include "TallowmereRemote/RemoteAuth.h"
 #include "TallowmereRemote/SharedSnapshots.h"
@@ -9,8 +10,10 @@
 class RemoteRouter {
 public:
     struct Options {
-        bool allowControl = true;  // phones may start cards, act on jobs and switch the automatic start
-        bool allowBrowse = true;   // phones may look at the files of cards and drives
+        // Phones may start cards, act on jobs and switch the automatic start.
+        bool allowControl = Preferences::remoteAllowControl.standard;
+        // They may look at the files of cards and drives.
+        bool allowBrowse = Preferences::remoteAllowBrowse.standard;
         double longPollTimeout = 20;
         double longPollInterval = 0.25;  // between two looks at the state, while a phone waits for a change
         qsizetype maxListing = 2000;

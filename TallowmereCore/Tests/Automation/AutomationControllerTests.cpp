@@ -6,6 +6,7 @@
 #include "Kit/FakeDisks.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -162,7 +163,7 @@ TEST(AutomationController, PreparesAgainWhatCouldNotBeCopied) {
     queue.controller.setCountdownSeconds(1000);
     QList<Issue> told;
     queue.controller.onBlocked = [&](const CardItemPtr&, const QList<Issue>& issues) { told = issues; };
-    const Issue noDrive(Severity::error, u"no-destination"_s, text("Keine Platte", "No drive"));
+    const Issue noDrive(Severity::error, "no-destination", text("Keine Platte", "No drive"));
     const auto card = queue.add({.name = u"A001"_s, .problem = noDrive});
     EXPECT_EQ(card->state().stage, Stage::failed);
     EXPECT_EQ(card->state().message, noDrive.message);
@@ -232,7 +233,7 @@ TEST(AutomationController, ForgetsToGoOnWhenTheUserCancels) {
     const auto card = queue.add({.name = u"A001"_s});
     queue.controller.startNow(card);
     queue.finish(card, CardStatus::partial);
-    queue.set({.name = u"A001"_s, .problem = Issue(Severity::error, u"space"_s, text("Voll", "Full"))});
+    queue.set({.name = u"A001"_s, .problem = Issue(Severity::error, "space", text("Voll", "Full"))});
     queue.controller.retry(card);
     EXPECT_EQ(queue.settled(card)->state().stage, Stage::failed);
     queue.controller.cancel(card, false);
@@ -244,7 +245,7 @@ TEST(AutomationController, ForgetsToGoOnWhenTheUserCancels) {
 
 TEST(AutomationController, GoesOnByItselfOnceWhenADriveDroppedOut) {
     TestQueue queue;
-    const Issue away(Severity::error, u"dest-offline"_s, text("Weg", "Away"));
+    const Issue away(Severity::error, "dest-offline", text("Weg", "Away"));
     const auto stopped = queue.add({.name = u"A001"_s}), dropped = queue.add({.name = u"B001"_s});
     queue.controller.startNow(stopped);
     queue.tell(stopped, {.stage = Stage::copying});
@@ -265,7 +266,7 @@ TEST(AutomationController, GoesOnByItselfOnceWhenADriveDroppedOut) {
 
 TEST(AutomationController, LeavesAStartedCardInItsProject) {
     TestQueue queue;
-    const Issue away(Severity::error, u"dest-offline"_s, text("Weg", "Away"));
+    const Issue away(Severity::error, "dest-offline", text("Weg", "Away"));
     const auto dropped = queue.add({.name = u"A001"_s}), queued = queue.add({.name = u"B001"_s});
     queue.controller.startNow(dropped);
     queue.controller.startNow(queued);
@@ -295,7 +296,7 @@ TEST(AutomationController, SaysSafeOnlyWhenEveryCardIs) {
     const auto card = queue.add({.name = u"A001"_s});
     queue.controller.startNow(card);
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::running);
-    const Issue slow(Severity::warning, u"slow-disk"_s, text("Langsam", "Slow"), std::nullopt, true);
+    const Issue slow(Severity::warning, "slow-disk", text("Langsam", "Slow"), std::nullopt, true);
     queue.finish(card, CardStatus::verified, {slow});
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::warning);
     queue.context->history->acknowledge(card->state().result->record.id, slow.id, u"Ada"_s, currentDate());

@@ -12,6 +12,7 @@
 #include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
 #include "Platform/DriveReader.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 #include "Support/Program.h"
 #include "Volumes/Shell.h"
@@ -74,7 +75,7 @@ TEST_F(CardPipelineTests, ADriveThatGoesAtAnyStageIsLeftOut) {
                                              at(test.stage, [&](CardPipeline&) { going.pull(); }));
         // Whether a file was on its way just then is up to chance.
         if (test.stage == Stage::copying || test.stage == Stage::verifying)
-            result.issues.removeIf([](const Issue& issue) { return issue.code == "dest-write"; });
+            result.issues.removeIf([](const Issue& issue) { return issue.is("dest-write"); });
         EXPECT_EQ(codes(result.issues), test.codes);
         ASSERT_EQ(result.record.copies.size(), test.copies);
         EXPECT_EQ(result.record.copies.last().volumeName, "STAYING");
@@ -316,7 +317,7 @@ TEST_F(CardPipelineTests, TheReportKnowsWhatWasAcknowledgedMeanwhile) {
     TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
     film.shoot(card.path(), "A001C001_260301AB");
     PreparedCard prepared = film.prepare(card.path(), {driveA.path(), driveB.path()});
-    const Issue question(Severity::warning, "question", {"Frage", "Question"}, {}, true);
+    const Issue question(Severity::warning, "clip-gap", {"Frage", "Question"}, {}, true);
     prepared.plan.issues << question;
     QUuid id;
     const PipelineResult result = film.run(prepared, {}, [&](CardPipeline&, const PipelineEvent& event) {

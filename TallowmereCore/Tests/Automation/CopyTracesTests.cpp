@@ -2,12 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include "Support/IssueCode.h"
+
 namespace {
 
 using Status = DestFileStatus;
 
 // A job that left one file in this state on one drive, which was mounted at /media/<mount>.
-JobState job(int day, Status status, const QString& mount = "FILM", const char* issue = nullptr) {
+JobState job(int day, Status status, const QString& mount = "FILM",
+             const std::optional<IssueCode>& issue = std::nullopt) {
     JobState job;
     job.createdAt = dateFromSeconds(day * 86400);
     job.files = {{.relativePath = "clip", .size = 1}};
@@ -15,7 +18,7 @@ JobState job(int day, Status status, const QString& mount = "FILM", const char* 
         .rootPath = "/media/" + mount + "/A001", .volumeUUID = "drive", .volumeMountPath = "/media/" + mount};
     drive.files["clip"] = {status, "checksum of day " + QString::number(day), {}, true};
     job.destinations = {drive};
-    if (issue) job.issues << Issue(Severity::error, issue, {}, "clip");
+    if (issue) job.issues << Issue(Severity::error, *issue, {}, "clip");
     return job;
 }
 
@@ -33,9 +36,9 @@ TEST(CopyTraces, TellWhichFoldersNoLongerCount) {
         {"verified", {job(1, Status::verified)}, false},
         {"another file in the way", {job(1, Status::verified), job(2, Status::conflict)}, true},
         {"could not be written", {job(1, Status::failed)}, true},
-        {"the card could not be read", {job(1, Status::failed, "FILM", "source-read")}, false},
+        {"the card could not be read", {job(1, Status::failed, "FILM", IssueCode("source-read"))}, false},
         {"wrong, and then the card could not be read",
-         {job(1, Status::verifyFailed), job(2, Status::failed, "FILM", "source-read")},
+         {job(1, Status::verifyFailed), job(2, Status::failed, "FILM", IssueCode("source-read"))},
          true},
         {"good again, elsewhere mounted",
          {job(1, Status::verifyFailed), job(2, Status::verified, "B")},

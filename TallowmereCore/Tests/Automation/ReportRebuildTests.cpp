@@ -9,6 +9,7 @@
 #include "Kit/TestFiles.h"
 #include "Reports/ReportWriter.h"
 #include "Stills/Stills.h"
+#include "Support/IssueCode.h"
 #include "Support/JSON.h"
 
 namespace {
@@ -47,7 +48,7 @@ protected:
         record.status = CardStatus::verified;
         record.copies = {copy("ONE", "One"), copy("TWO", "Two")};
         record.clipTests = {{.path = "C1.mov"}};
-        record.issues = {Issue(Severity::warning, "w", {"Hinweis", "Notice"}, std::nullopt, true)};
+        record.issues = {Issue(Severity::warning, "clip-gap", {"Hinweis", "Notice"}, std::nullopt, true)};
         const auto report =
             CardReport::build(project, record, job, {{.name = "C1", .path = "C1.mov", .lens = "35 mm"}},
                               record.clipTests, {}, {}, std::nullopt, currentDate());

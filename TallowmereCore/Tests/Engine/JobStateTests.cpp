@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Support/IssueCode.h"
 #include "Support/JSON.h"
 
 namespace {
@@ -61,8 +62,8 @@ TEST(JobState, IsASuccessOnlyWhenNothingIsMissing) {
     good.finalCheckPassed = true;
     for (DestinationState& drive : good.destinations)
         for (const char* path : {"a", "b"}) set(drive, path, DestFileStatus::verified);
-    good.issues << Issue(Severity::warning, "slow", {});
-    good.resolvedIssues << Issue(Severity::error, "old", {});
+    good.issues << Issue(Severity::warning, "slow-disk", {});
+    good.resolvedIssues << Issue(Severity::error, "dest-offline", {});
     EXPECT_TRUE(good.isCompleteSuccess());
     EXPECT_EQ(good.verifiedDestinationCount(), 2);
 

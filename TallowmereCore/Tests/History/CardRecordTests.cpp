@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "Support/IssueCode.h"
+#include "Support/JSON.h"
+
 namespace {
 
 CardRecord safeCard() {
@@ -51,21 +54,26 @@ TEST(SafeToFormat, EveryConditionCounts) {
         {"a block before the second read",
          [&](CardRecord& c) {
              c.secondReadDone = false;
-             c.issues = {Issue(Severity::info, "x", text), Issue(Severity::info, "incomplete-clip", text)};
+             c.issues = {Issue(Severity::info, "clip-gap", text),
+                         Issue(Severity::info, "incomplete-clip", text)};
          },
          "Unfinished clip on the card. Restore it in the camera."},
-        {"an open notice", [&](CardRecord& c) { c.issues = {Issue(Severity::info, "x", text, {}, true)}; },
+        {"an open notice",
+         [&](CardRecord& c) { c.issues = {Issue(Severity::info, "clip-gap", text, {}, true)}; },
          "notices not yet acknowledged"},
         {"acknowledged by somebody, never",
          [&](CardRecord& c) {
-             c.issues = {Issue(Severity::info, "x", text, {}, true)};
+             c.issues = {Issue(Severity::info, "clip-gap", text, {}, true)};
              c.issues[0].acknowledgedBy = "Ann";
          },
          "notices not yet acknowledged"},
         {"an acknowledged notice",
-         [&](CardRecord& c) { c.issues = {acknowledged(Issue(Severity::error, "x", text, {}, true))}; }, ""},
+         [&](CardRecord& c) {
+             c.issues = {acknowledged(Issue(Severity::error, "clip-gap", text, {}, true))};
+         },
+         ""},
         {"an error that needs no answer",
-         [&](CardRecord& c) { c.issues = {Issue(Severity::error, "x", text)}; }, ""},
+         [&](CardRecord& c) { c.issues = {Issue(Severity::error, "clip-gap", text)}; }, ""},
         {"only earlier copies on the second disk",
          [](CardRecord& c) {
              c.earlierCopies = QList<EarlierCopy>{{c.copies.takeLast(), {}}};
@@ -78,6 +86,26 @@ TEST(SafeToFormat, EveryConditionCounts) {
         EXPECT_EQ(card.safeToFormat(), !*test.reason) << test.what;
         EXPECT_EQ(card.notSafeReason().value_or(LText()).en, test.reason) << test.what;
     }
+}
+
+// These names stand in the histories of all users.
+TEST(SafeToFormat, HoldsForWhatIsStoredToo) {
+    const auto stored = [](const QString& code, bool requiresAck = false) {
+        Issue issue;
+        issue.severity = Severity::error;
+        issue.code = code;
+        issue.requiresAck = requiresAck;
+        CardRecord card = safeCard();
+        card.issues = {fromJSON<Issue>(toJSON(issue))};
+        return card;
+    };
+    for (const char* code :
+         {"incomplete-clip", "clip-defective", "second-read-mismatch", "source-changed", "verify-failed",
+          "dest-write", "source-count", "previous-changed", "zero-byte", "second-read-hung"})
+        EXPECT_FALSE(stored(code).safeToFormat()) << code;
+    // Another release may have written others.
+    EXPECT_TRUE(stored("of another release").safeToFormat());
+    EXPECT_FALSE(stored("of another release", true).safeToFormat());
 }
 
 TEST(CardRecord, SaysWhyThereIsNoReport) {

@@ -9,6 +9,7 @@
 #include "Files/SaveProblems.h"
 #include "Kit/TestFolder.h"
 #include "Scan/Fingerprint.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -112,8 +113,8 @@ TEST_F(HistoryTest, ARerunKeepsWhatTheUserDid) {
     CardRecord first = card("1");
     first.notes = "mine";
     first.issues = {Issue(Severity::warning, "clip-gap", {"", "clips 3 to 4 missing"}, {}, true),
-                    Issue(Severity::warning, "tc", {"", "old words"}, "a.mov", true),
-                    Issue(Severity::warning, "other", {"", "x"}, {}, true)};
+                    Issue(Severity::warning, "tc-zero", {"", "old words"}, "a.mov", true),
+                    Issue(Severity::warning, "roll-exists", {"", "x"}, {}, true)};
     history.upsert(first);
     for (const Issue& issue : first.issues)
         history.acknowledge(first.id, issue.id, "Ann", dateFromSeconds(5));
@@ -126,8 +127,8 @@ TEST_F(HistoryTest, ARerunKeepsWhatTheUserDid) {
     second.issues = {first.issues[2],
                      Issue(Severity::warning, "clip-gap", {"", "clips 9 to 12 missing"}, {}, true),
                      Issue(Severity::warning, "clip-gap", {"", "clips 3 to 4 missing"}, {}, true),
-                     Issue(Severity::warning, "tc", {"", "new words"}, "a.mov", true),
-                     Issue(Severity::warning, "tc", {"", "old words"}, "b.mov", true)};
+                     Issue(Severity::warning, "tc-zero", {"", "new words"}, "a.mov", true),
+                     Issue(Severity::warning, "tc-zero", {"", "old words"}, "b.mov", true)};
     history.upsertKeepingUserEdits(second);
 
     const CardRecord stored = *history.record(first.id);

@@ -3,7 +3,7 @@
 #include <condition_variable>
 
 #include "Kit/Eventually.h"
-#include "Support/Paths.h"
+#include "Volumes/VolumeHolding.h"
 
 QList<VolumeInfo> FakeVolumes::mountedVolumes() {
     const std::lock_guard guard(lock);
@@ -11,9 +11,7 @@ QList<VolumeInfo> FakeVolumes::mountedVolumes() {
 }
 
 std::optional<VolumeInfo> FakeVolumes::volumeFor(const QString& path) {
-    for (const VolumeInfo& volume : mountedVolumes())
-        if (Paths::liesIn(path, volume.mountPath)) return volume;
-    return std::nullopt;
+    return volumeHolding(path, mountedVolumes());
 }
 
 std::optional<VolumeInfo> FakeVolumes::info(const QString& mountPath) {

@@ -18,6 +18,7 @@
 #include "Platform/LinuxDisks.h"
 #include "Scan/FileScanner.h"
 #include "Scan/Fingerprint.h"
+#include "Support/IssueCode.h"
 #include "Support/JSON.h"
 #include "Volumes/SystemVolumeProvider.h"
 
@@ -311,9 +312,9 @@ TEST_F(CardLockTest, NamesEveryReasonNotToLock) {
         {[](CardRecord& record) { record.copies[0].rollPath = u"/media/GONE/A001"_s; },
          {"files on a destination are missing or differ in size",
           "Checksum list or report missing on “ONE”"}},
-        {[](CardRecord& record) { record.issues << Issue(Severity::warning, u"second-read-mismatch"_s, {}); },
+        {[](CardRecord& record) { record.issues << Issue(Severity::warning, "second-read-mismatch", {}); },
          {"card not read a second time without differences", "errors or unacknowledged warnings"}},
-        {[](CardRecord& record) { record.issues << Issue(Severity::warning, u"clip-gap"_s, {}, {}, true); },
+        {[](CardRecord& record) { record.issues << Issue(Severity::warning, "clip-gap", {}, {}, true); },
          {"errors or unacknowledged warnings"}},
         {[](CardRecord& record) { ++record.files.first(); },
          {"files on the card differ from the copy", "files on a destination are missing or differ in size"}},

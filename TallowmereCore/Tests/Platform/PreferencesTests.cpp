@@ -45,6 +45,31 @@ TEST(Preferences, KeepTheirTypes) {
     }
 }
 
+TEST(Preferences, DefaultsCountWhileNothingOfTheTypeIsStored) {
+    constexpr Preference<bool> asked{u"test.asked.", true};
+    constexpr Preference<qint64> seconds{u"test.seconds", 10};
+    constexpr Preference<QString> colour{u"test.colour", "dark"_L1};
+
+    asked.set(false, "Monday");
+    EXPECT_EQ(Preferences::boolean("test.asked.Monday"), false);
+    EXPECT_FALSE(asked.value("Monday"));
+    EXPECT_TRUE(asked.value("Tuesday"));
+    asked.remove("Monday");
+    EXPECT_TRUE(asked.value("Monday"));
+
+    Preferences::set("test.seconds", QString("soon"));
+    EXPECT_EQ(seconds.stored(), std::nullopt);
+    EXPECT_EQ(seconds.value(), 10);
+    seconds.set(7);
+    EXPECT_EQ(seconds.value(), 7);
+    seconds.remove();
+
+    EXPECT_EQ(colour.value(), "dark");
+    colour.set("light");
+    EXPECT_EQ(colour.value(), "light");
+    colour.remove();
+}
+
 TEST(Preferences, AFailedSaveIsShownUntilItSucceeds) {
     SaveProblems::setObserver([] {});
     Preferences::flush();

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Support/IssueCode.h"
 #include "Support/JSON.h"
 
 namespace {
@@ -49,7 +50,7 @@ TEST(CardReport, GathersWhatBelongsToEachClip) {
     job.algorithms = {HashAlgorithm::md5, HashAlgorithm::xxh64};
     job.files = {{.relativePath = "a.mov", .size = 7}};
     job.sourceHashes["a.mov"] = {{"md5", "first"}, {"xxh64", "second"}};
-    const Issue both(Severity::error, "both", {}), own(Severity::info, "own", {});
+    const Issue both(Severity::error, "conflict", {}), own(Severity::info, "copy-resumed", {});
     job.issues = {both};
     CardRecord record;
     record.issues = {own, both};

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Reports/ReportHTML.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -51,8 +52,8 @@ TEST_F(DayReportTests, FindsGapsInTheRolls) {
 
 TEST_F(DayReportTests, TakesTheDaysCardsWithTheirProblems) {
     add("A002", "B-Cam");
-    add("A001").issues = {Issue(Severity::info, "quiet", {}), Issue(Severity::warning, "loud", {}),
-                          Issue(Severity::error, "placed", {}, "clip.mov")};
+    add("A001").issues = {Issue(Severity::info, "copy-resumed", {}), Issue(Severity::warning, "clip-gap", {}),
+                          Issue(Severity::error, "still-mismatch", {}, "clip.mov")};
     add("A003").day = "2026-12-30";
     add("A003").projectID = QUuid::createUuid();
     project.destinations = {{.name = "A", .location = "old"}, {.name = "A", .location = "safe"}};

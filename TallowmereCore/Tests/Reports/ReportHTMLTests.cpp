@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Kit/TestReports.h"
+#include "Support/IssueCode.h"
 
 using enum ReportLanguage;
 
@@ -29,7 +30,7 @@ TEST(ReportHTML, NamesStayText) {
     clip.test = ClipTestResult{.status = ClipTestStatus::defective, .reasons = {{evil, evil}}};
     report.stillComparisons << StillComparison{
         .clip = evil, .stills = {{evil, evil}}, .checksums = {{evil, evil}}};
-    report.issues << Issue(Severity::error, "x", {evil, evil}, evil);
+    report.issues << Issue(Severity::error, "conflict", {evil, evil}, evil);
     report.issues.last().acknowledgedBy = evil;
     EXPECT_FALSE(ReportHTML::card(report).contains("<img src=x"));
 
@@ -67,8 +68,9 @@ TEST(ReportHTML, WritesValuesAsPeopleReadThem) {
 
 TEST(ReportHTML, ShowsTheWorstProblemsFirst) {
     using enum Severity;
-    QList<Issue> issues{Issue(info, "", {"d1", "e1"}), Issue(error, "", {"d2", "e2"}, std::nullopt, true),
-                        Issue(warning, "", {"d3", "e3"}), Issue(error, "", {"d4", "e4"})};
+    QList<Issue> issues{Issue(info, "clip-gap", {"d1", "e1"}),
+                        Issue(error, "clip-gap", {"d2", "e2"}, std::nullopt, true),
+                        Issue(warning, "clip-gap", {"d3", "e3"}), Issue(error, "clip-gap", {"d4", "e4"})};
     issues[3].acknowledgedBy = "Jana";
     const QString table = ReportHTML::issuesTable(issues, en);
     const QList<qsizetype> places{table.indexOf("e2"),      table.indexOf("open"), table.indexOf("e4"),

@@ -7,6 +7,7 @@
 #include "Engine/JobState.h"
 #include "History/HistoryData.h"
 #include "Projects/Project.h"
+#include "Support/IssueCode.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "Files/AppPaths.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -56,7 +57,8 @@ TEST_F(ReaderDiagnosisTests, NotesWhatACopyShowedOfTheReader) {
     JobState job;
     job.files = {{.relativePath = "a", .size = 300}, {.relativePath = "b", .size = 200}};
     job.issues = {Issue(Severity::error, "second-read-mismatch", LText()),
-                  Issue(Severity::error, "source-changed", LText())};
+                  Issue(Severity::error, "source-changed", LText()),
+                  Issue(Severity::warning, "read-from-memory", LText())};
     noteCopy(card, job);
     job.copyStarted = job.copyEnded = dateFromSeconds(1'740'816'930);
     noteCopy(card, job);

@@ -18,7 +18,6 @@ namespace {
 
 using Reason = AccountError::Reason;
 
-const QString emailKey = u"account.email"_s;
 const QByteArray bearer = "Bearer ";
 constexpr auto shortPatience = 20s;
 
@@ -49,10 +48,9 @@ struct PhoneList {
 QString knownDevice() {
     static std::mutex lock;
     const std::lock_guard guard(lock);
-    const QString key = u"account.deviceID"_s;
-    if (const auto known = Preferences::string(key)) return *known;
+    if (const auto known = Preferences::accountDeviceID.stored()) return *known;
     const QString created = QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
-    Preferences::set(key, created);
+    Preferences::accountDeviceID.set(created);
     return created;
 }
 
@@ -126,7 +124,7 @@ QString shortened(const QString& text, qsizetype most, const QString& ending) {
 }  // namespace
 
 std::optional<QUrl> AccountClient::defaultServer() {
-    const QUrl server(Preferences::string(u"account.server"_s).value_or(QString()));
+    const QUrl server(Preferences::accountServer.value());
     return server.host().isEmpty() ? std::nullopt : std::optional(server);
 }
 
@@ -150,7 +148,7 @@ bool AccountClient::needsNewSignIn() {
 }
 
 std::optional<QString> AccountClient::email() const {
-    return Preferences::string(emailKey);
+    return Preferences::accountEmail.stored();
 }
 
 std::optional<QString> AccountClient::account() const {
@@ -158,7 +156,7 @@ std::optional<QString> AccountClient::account() const {
 }
 
 void AccountClient::noteEmail(const QString& email) {
-    Preferences::set(emailKey, email);
+    Preferences::accountEmail.set(email);
 }
 
 bool AccountClient::isRejected() {
@@ -255,9 +253,9 @@ void AccountClient::finishLink(const QString& code) {
     const auto answer = fromJSON<TokenAnswer>(parseJSON(send(made)));
     // There is no address while the token changes: whoever finds the same one before and after has asked for
     // the token that belongs to it.
-    Preferences::remove(emailKey);
+    Preferences::accountEmail.remove();
     tokens.set(answer.deviceToken);
-    if (!answer.email.value_or(QString()).isEmpty()) Preferences::set(emailKey, *answer.email);
+    if (!answer.email.value_or(QString()).isEmpty()) Preferences::accountEmail.set(*answer.email);
     const std::lock_guard guard(lock);
     if (pendingVerifier != verifier) return;  // another link has begun
     pendingVerifier.reset();
@@ -280,7 +278,7 @@ void AccountClient::signOut() {
         // Then there is nobody to tell.
     }
     tokens.set(std::nullopt);
-    Preferences::remove(emailKey);
+    Preferences::accountEmail.remove();
 }
 
 // --- reports ---

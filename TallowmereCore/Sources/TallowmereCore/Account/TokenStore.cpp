@@ -8,7 +8,6 @@ namespace {
 
 const QString account = u"device-token"_s;
 const QString signedOut = u"signed-out"_s;  // stands for no token, where an item could not be removed
-const QString legacyDone = u"account.legacyKeychainDone"_s;
 
 using Reading = TokenStore::Reading;
 
@@ -42,14 +41,13 @@ Reading TokenStore::read() {
         return {Reading::refused};
     }
     const Reading current = readFrom(service);
-    if (current.outcome != Reading::none || !legacyService ||
-        Preferences::boolean(legacyDone).value_or(false))
+    if (current.outcome != Reading::none || !legacyService || Preferences::accountLegacyKeychainDone.value())
         return current;
 
     const Reading legacy = readFrom(*legacyService);
     if (legacy.outcome != Reading::found) return legacy;
     if (Secrets::write(service, account, legacy.secret)) {
-        Preferences::set(legacyDone, true);
+        Preferences::accountLegacyKeychainDone.set(true);
         if (readFrom(service) == legacy) removeFrom(*legacyService);
     }
     return legacy;
@@ -58,27 +56,23 @@ Reading TokenStore::read() {
 bool TokenStore::write(const QString& token) {
     distrust();
     if (!Secrets::write(service, account, token)) return false;
-    Preferences::remove(distrustKey());
-    if (legacyService) Preferences::set(legacyDone, true);
+    Preferences::accountDistrusted.remove(service);
+    if (legacyService) Preferences::accountLegacyKeychainDone.set(true);
     return true;
 }
 
 void TokenStore::remove() {
     distrust();
-    if (removeFrom(service)) Preferences::remove(distrustKey());
+    if (removeFrom(service)) Preferences::accountDistrusted.remove(service);
     if (!legacyService) return;
     removeFrom(*legacyService);
-    Preferences::set(legacyDone, true);
+    Preferences::accountLegacyKeychainDone.set(true);
 }
 
 void TokenStore::distrust() {
-    Preferences::set(distrustKey(), true);
+    Preferences::accountDistrusted.set(true, service);
 }
 
 bool TokenStore::isDistrusted() const {
-    return Preferences::boolean(distrustKey()).value_or(false);
-}
-
-QString TokenStore::distrustKey() const {
-    return u"account.distrusted."_s + service;
+    return Preferences::accountDistrusted.value(service);
 }

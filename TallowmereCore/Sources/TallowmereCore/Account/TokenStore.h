@@ -29,8 +29,6 @@ public:
     static QString serviceName(const std::optional<QString>& program, const std::optional<QString>& team);
 
 private:
-    QString distrustKey() const;
-
     const QString service;
     const std::optional<QString> legacyService;
 };

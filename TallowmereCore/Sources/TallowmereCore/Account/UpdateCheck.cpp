@@ -17,7 +17,7 @@ constexpr qint64 largestFeed = 65'535;
 
 // Where releases were published before the account had a server.
 std::optional<QUrl> legacyServer() {
-    const QUrl server(Preferences::string(u"updates.legacyServer"_s).value_or(QString()));
+    const QUrl server(Preferences::updatesLegacyServer.value());
     return server.host().isEmpty() ? std::nullopt : std::optional(server);
 }
 

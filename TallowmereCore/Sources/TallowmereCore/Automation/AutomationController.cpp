@@ -4,6 +4,7 @@
 #include "Files/AppLog.h"
 #include "Files/JSONStore.h"
 #include "Planning/DestinationPicker.h"
+#include "Platform/Preferences.h"
 #include "Support/ScreenshotDemo.h"
 
 namespace {
@@ -50,7 +51,7 @@ struct AutomationController::Private {
 
 AutomationController::AutomationController(ContextPtr context, CardSteps steps)
     : d(std::make_unique<Private>(*this, std::move(context), std::move(steps))) {
-    d->preparation.automationOn = !JSONStore::essentialDataLost();
+    d->preparation.automationOn = Preferences::automationOn.standard && !JSONStore::essentialDataLost();
     connect(&d->board, &Observable::changed, this, &Observable::changed);
     d->drives.onProjectChanged = [this] {
         if (onProjectChanged) onProjectChanged();

@@ -2,17 +2,18 @@
 
 #include <errno.h>
 
-#include <QFileInfo>
 #include <cmath>
 
 #include "Automation/CardRun.h"
 #include "Cards/ColorProfile.h"
+#include "Cards/MediaTypes.h"
 #include "Files/RawIO.h"
 #include "Metadata/BWF.h"
 #include "Metadata/MediaInspector.h"
 #include "Planning/CardPlanner.h"
 #include "Planning/JobFolders.h"
 #include "Scan/FileScanner.h"
+#include "Support/IssueCode.h"
 #include "Volumes/SystemPowerSource.h"
 
 namespace {
@@ -73,14 +74,14 @@ QList<Issue> driveIssues(const Project& project, const QList<MountedDestination>
                          const PreflightResult& preflight) {
     QList<Issue> issues;
     if (drives.size() == 1)
-        issues << Issue(Severity::warning, u"one-destination"_s,
+        issues << Issue(Severity::warning, "one-destination",
                         text(u"Nur eine Zielplatte angeschlossen. Die Karte wird nicht grün, bis eine zweite "
                              "Kopie existiert."_s,
                              u"Only one destination connected. The card will not turn green until a second "
                              "copy exists."_s));
     if (project.destinationMode() == DestinationMode::fixed) {
-        if (std::ranges::any_of(preflight.issues, [](const Issue& issue) { return issue.code == u"space"; }))
-            issues << Issue(Severity::error, u"fixed-full"_s,
+        if (std::ranges::any_of(preflight.issues, [](const Issue& issue) { return issue.is("space"); }))
+            issues << Issue(Severity::error, "fixed-full",
                             text(u"Die festen Zielplatten des Projekts sind voll. Zwei neue Platten "
                                  "anschließen; Vasterline nimmt sie für dieses Projekt."_s,
                                  u"The project's fixed destination drives are full. Connect two new drives; "
@@ -92,13 +93,13 @@ QList<Issue> driveIssues(const Project& project, const QList<MountedDestination>
                 }))
                 missing << wanted.name;
         if (drives.size() < 2 && project.destinations.size() >= 2)
-            issues << Issue(Severity::warning, u"fixed-missing"_s,
+            issues << Issue(Severity::warning, "fixed-missing",
                             text(u"Feste Zielplatte fehlt: %1."_s, u"Fixed destination missing: %1."_s,
                                  missing.join(u", "_s)));
     }
     for (const MountedDestination& drive : drives)
         if (drive.destination.untrusted)
-            issues << Issue(Severity::warning, u"dest-untrusted"_s,
+            issues << Issue(Severity::warning, "dest-untrusted",
                             text(u"„%1“ hatte Lese- oder Schreibfehler und gilt bis zur nächsten "
                                  "Plattenprüfung als unzuverlässig."_s,
                                  u"“%1” had I/O errors and is untrusted until its next MHL check."_s,
@@ -185,8 +186,7 @@ PipelineResult CardPipeline::run(const PreparedCard& card, const PipelineOptions
 std::optional<QString> CardPipeline::mediaFormat(const CardPlan& plan, const QString& cardRoot) {
     if (plan.card.clips.isEmpty()) return std::nullopt;
     const QString file = cardRoot + u'/' + plan.card.clips.first().mediaPath;
-    const QString type = QFileInfo(file).suffix().toLower();
-    const bool isWave = type == u"wav" || type == u"bwf";
+    const bool isWave = MediaTypes::ofFile(file).is(MediaUse::waveHeader);
     if (!isWave && plan.card.kind != CardKind::video) return std::nullopt;
     const auto parts =
         callWithin(devicePatience, [=] { return isWave ? soundFormat(file) : pictureFormat(file); });

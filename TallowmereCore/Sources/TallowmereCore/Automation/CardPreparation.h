@@ -22,7 +22,7 @@ public:
     // Ends whatever is under way for a card that is not copied yet, and takes it out of the queue.
     void cancel(const CardItemPtr& card);
 
-    bool automationOn = true;
+    bool automationOn = false;
     bool dataLossAccepted = false;
     bool isBlockedByDataLoss() const;
     static LText dataLossNote();

@@ -8,6 +8,7 @@
 #include "Files/AppLog.h"
 #include "Preflight/WriteTest.h"
 #include "Stills/Stills.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 
 namespace {
@@ -26,8 +27,8 @@ PipelineStage stageOf(JobPhase phase) {
 
 const LText disconnected{u"die Platte ist nicht mehr angeschlossen"_s, u"the drive is no longer connected"_s};
 
-bool hasCode(const QList<Issue>& issues, const char* code) {
-    return std::ranges::any_of(issues, [&](const Issue& issue) { return issue.code == QLatin1String(code); });
+bool hasCode(const QList<Issue>& issues, IssueCode code) {
+    return std::ranges::any_of(issues, [&](const Issue& issue) { return issue.is(code); });
 }
 
 QString clipName(const QList<ClipRef>& clips, const QString& path) {
@@ -61,7 +62,7 @@ PipelineResult CardRun::run() {
     } catch (const std::exception& error) {
         AppLog::write(u"card "_s + plan.roll + u" stopped: "_s + errorDescription(error));
         const LText message = text(u"Fehler: %1"_s, u"Error: %1"_s, errorText(error));
-        issues << Issue(Severity::error, u"engine"_s, message);
+        issues << Issue(Severity::error, "engine", message);
         return copies.isEmpty() ? end(PipelineStage::failed, CardStatus::failed, message)
                                 : end(PipelineStage::done, CardStatus::partial);
     }
@@ -70,7 +71,7 @@ PipelineResult CardRun::run() {
 PipelineResult CardRun::goThrough() {
     if (options.mountedWritable)
         issues << Issue(
-            Severity::info, u"mounted-writable"_s,
+            Severity::info, "mounted-writable",
             text(u"Karte war beschreibbar eingehängt (schreibgeschützt ging nicht). Vasterline hat "
                  "nicht auf die Karte geschrieben."_s,
                  u"Card was mounted writable (read-only failed). Vasterline did not write to the "
@@ -188,7 +189,7 @@ void CardRun::makeFolders() {
                 issues << JobRecorder::droppedOut(volume.name, disconnected);
                 continue;
             }
-            issues << Issue(Severity::error, u"dest-folder"_s,
+            issues << Issue(Severity::error, "dest-folder",
                             text(u"Ordner auf „%1“ nicht anlegbar: %2"_s,
                                  u"cannot create folders on “%1”: %2"_s, volume.name, errorText(error)));
         }
@@ -250,7 +251,7 @@ void CardRun::writeHashLists() {
             reason = disconnected;
             drive.failure = disconnected.current();
         }
-        issues << Issue(Severity::error, u"mhl-write"_s,
+        issues << Issue(Severity::error, "mhl-write",
                         text(u"Prüfliste (MHL) nicht geschrieben: %1"_s,
                              u"Checksum list (MHL) not written: %1"_s, *reason),
                         drive.folders.roll);
@@ -333,13 +334,13 @@ void CardRun::noteReader() {
     const QString reader = readerName(card.cardVolume);
     const qint64 count = context->history->recordReaderMismatch(reader);
     issues << (count >= 2
-                   ? Issue(Severity::error, u"reader-swap"_s,
+                   ? Issue(Severity::error, "reader-swap",
                            text(u"Leser tauschen: %1 hat schon %2 Mal beim zweiten Lesen andere Daten "
                                 "geliefert."_s,
                                 u"Swap the reader: %1 returned different data on the second read %2 times."_s,
                                 reader, count),
                            std::nullopt, true)
-                   : Issue(Severity::warning, u"reader-suspect"_s,
+                   : Issue(Severity::warning, "reader-suspect",
                            text(u"Die Karte lieferte beim zweiten Lesen andere Daten. Leser %1 ist "
                                 "verdächtig."_s,
                                 u"The card returned different data on the second read. Reader %1 is "

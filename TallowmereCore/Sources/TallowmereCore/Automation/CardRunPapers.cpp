@@ -7,6 +7,7 @@
 #include "Projects/FolderTemplate.h"
 #include "Reports/ContentList.h"
 #include "Reports/ReportHTML.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 
 // The end of a card's way: what people get to read of it, and its lock.
@@ -30,7 +31,7 @@ void CardRun::writeReport() {
         if (drive.failure || std::ranges::any_of(report.files, isThere)) continue;
         drive.failure = u"no report could be written"_s;  // one that hangs is not waited for again and again
         issues << Issue(
-            Severity::warning, u"report-write"_s,
+            Severity::warning, "report-write",
             text(u"Auf „%1“ ließ sich der Bericht nicht schreiben. Die Platte prüfen."_s,
                  u"The report could not be written on “%1”. Check the drive."_s, drive.volume.name),
             drive.folders.reports);
@@ -45,7 +46,7 @@ void CardRun::lockCard() {
     const bool isWanted = options.lockCard.value_or(context->global().lockCards);
     if (!isWanted || currentDistribution() != Distribution::direct || !card.cardVolume) return;
     const auto skipped = [&](Severity severity, const LText& reason) {
-        issues << Issue(severity, u"lock-skipped"_s, reason);
+        issues << Issue(severity, "lock-skipped", reason);
     };
     const auto noteLock = [&](const std::optional<Date>& lockedAt, const std::optional<Date>& unlockedAt,
                               const std::optional<QString>& savedSectors) {
@@ -74,7 +75,7 @@ void CardRun::lockCard() {
                                              context->volumes, context->clock->now(), beforeWriting);
             if (!lock.gptBackup)
                 issues << Issue(
-                    Severity::info, u"lock-no-backup-gpt"_s,
+                    Severity::info, "lock-no-backup-gpt",
                     text(u"Gesperrt ohne zweite GPT am Kartenende (dort war kein freier Platz)."_s,
                          u"Locked without a backup GPT at the end of the card (no free space "
                          "there)."_s));

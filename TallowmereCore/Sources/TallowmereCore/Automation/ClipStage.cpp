@@ -7,6 +7,7 @@
 #include "Files/WholeFile.h"
 #include "Platform/DriveReader.h"
 #include "Stills/Stills.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 #include "Volumes/Shell.h"
 #include "Volumes/VolumeFolder.h"
@@ -70,7 +71,7 @@ ClipStage::Result ClipStage::run() {
     current.reset();
     Result result = collect();
     if (cancel->isCancelled())
-        result.issues << Issue(Severity::info, u"analysis-skipped"_s,
+        result.issues << Issue(Severity::info, "analysis-skipped",
                                text(u"Clip-Analyse übersprungen. Die Karte ist gesichert und geprüft."_s,
                                     u"Clip analysis skipped. The card is backed up and verified."_s));
     else if (!isStuck)
@@ -201,7 +202,7 @@ ClipStage::Result ClipStage::collect() {
     }
     if (!unknown.isEmpty())
         result.issues << Issue(
-            Severity::info, u"analysis-timeout"_s,
+            Severity::info, "analysis-timeout",
             text(u"Analyse übersprungen (zu lange): %1. Die Dateien sind gesichert und geprüft; nur "
                  "Standbild und Abspieltest fehlen."_s,
                  u"Analysis skipped (took too long): %1. The files are backed up and verified; only still "
@@ -279,14 +280,14 @@ Issue ClipStage::defect(const QString& clipName, const ClipTestResult& test) {
         de << reason.de;
         en << reason.en;
     }
-    return Issue(Severity::error, u"clip-defective"_s,
+    return Issue(Severity::error, "clip-defective",
                  text(u"%1 ist defekt: %2"_s, u"%1 is defective: %2"_s, clipName,
                       LText{de.join(u"; "_s), en.join(u"; "_s)}),
                  test.path);
 }
 
 Issue ClipStage::mismatch(const QString& clipName, const QString& path) {
-    return Issue(Severity::error, u"still-mismatch"_s,
+    return Issue(Severity::error, "still-mismatch",
                  text(u"Standbild von %1 unterscheidet sich zwischen Karte und Kopie."_s,
                       u"Still of %1 differs between card and copy."_s, clipName),
                  path, true);

@@ -1,6 +1,7 @@
 #include "Automation/CopyRetries.h"
 
 #include "Files/AppLog.h"
+#include "Support/IssueCode.h"
 #include "Volumes/PhysicalIdentity.h"
 
 namespace {
@@ -9,7 +10,7 @@ constexpr int mostAutoRetries = 2;
 
 bool lostADrive(const PipelineResult& result) {
     return std::any_of(result.issues.begin(), result.issues.end(),
-                       [](const Issue& issue) { return issue.code == u"dest-offline"_s; });
+                       [](const Issue& issue) { return issue.is("dest-offline"); });
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <QSet>
 
+#include "Support/IssueCode.h"
+
 namespace {
 
 FolderPlace placeOf(const DestinationState& destination) {
@@ -23,7 +25,7 @@ Folder& folderAt(const FolderPlace& place, QList<Folder>& folders) {
 void note(const JobState& job, const DestinationState& destination, QMap<QString, Date>& bad) {
     QSet<QString> notRead;
     for (const Issue& issue : job.issues)
-        if (issue.path && issue.code.startsWith(u"source-")) notRead << *issue.path;
+        if (issue.path && issue.isOf("source-")) notRead << *issue.path;
     for (auto file = destination.files.begin(); file != destination.files.end(); ++file) {
         switch (file->status) {
             case DestFileStatus::verified:

@@ -1,7 +1,9 @@
 #include "Automation/Countdowns.h"
 
+#include "Platform/Preferences.h"
+
 Countdowns::Countdowns(CardBoard& board, std::function<void(const CardItemPtr&)> atEnd)
-    : board(board), atEnd(std::move(atEnd)) {}
+    : seconds(Preferences::automationCountdown.standard), board(board), atEnd(std::move(atEnd)) {}
 
 void Countdowns::start(const CardItemPtr& card) {
     card->change([this](CardState& state) {

@@ -13,7 +13,7 @@ public:
     void start(const CardItemPtr& card);  // anew, when it counts down already
     void stop(const CardItemPtr& card);   // without a word; the card may start otherwise
 
-    qint64 seconds = 10;
+    qint64 seconds;
 
 private:
     void tick(const QUuid& card);

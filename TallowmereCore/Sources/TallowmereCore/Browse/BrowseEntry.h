@@ -1,11 +1,11 @@
 #pragma once
 
+#include "Cards/FileKind.h"
 #include "Support/Date.h"
-#include "Support/Record.h"
 
 // One file or folder in the media browser.
 struct BrowseEntry {
-    enum class Kind { folder, video, audio, image, raw, sidecar, other };
+    using Kind = FileKind;
 
     QString path;
     QString name;
@@ -18,4 +18,3 @@ struct BrowseEntry {
 
     bool operator==(const BrowseEntry&) const = default;
 };
-RAW_VALUES(BrowseEntry::Kind, folder, video, audio, image, raw, sidecar, other)

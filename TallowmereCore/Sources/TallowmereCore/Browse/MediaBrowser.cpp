@@ -1,8 +1,8 @@
 #include "Browse/MediaBrowser.h"
 
 #include <QFileInfo>
-#include <QHash>
 
+#include "Cards/MediaTypes.h"
 #include "Platform/FolderWalk.h"
 #include "Support/NameOrder.h"
 #include "Support/Paths.h"
@@ -10,30 +10,6 @@
 namespace {
 
 using Kind = BrowseEntry::Kind;
-
-const QHash<QString, Kind>& kinds() {
-    static const QHash<QString, Kind> kinds = [] {
-        const std::pair<Kind, const char*> lists[] = {
-            {Kind::video, "mp4 mov mxf mts m2ts avi m4v insv lrv crm mkv"},
-            {Kind::raw, "braw r3d ari arx nev dng cine"},
-            {Kind::audio, "wav bwf aif aiff mp3 m4a flac"},
-            {Kind::image, "jpg jpeg heic heif png tif tiff arw cr2 cr3 nef raf rw2 orf gpr"},
-            {Kind::sidecar, "xml xmp bim smi ppn thm rmd ale mhl csv json txt"},
-        };
-        QHash<QString, Kind> kinds;
-        for (const auto& [kind, extensions] : lists)
-            for (const QString& extension : QString::fromLatin1(extensions).split(u' '))
-                kinds[extension] = kind;
-        return kinds;
-    }();
-    return kinds;
-}
-
-// The camera's small doubles of its clips.
-bool isPreview(const QString& name) {
-    const QString extension = QFileInfo(name).suffix().toLower();
-    return extension == QLatin1String("lrv") || extension == QLatin1String("thm");
-}
 
 bool isHidden(const QString& name) {
     return name.startsWith(u'.') || name == QLatin1String("System Volume Information") ||
@@ -66,7 +42,7 @@ int rank(Kind kind) {
 }  // namespace
 
 BrowseEntry::Kind MediaBrowser::kind(const QString& path, bool isDirectory) {
-    return isDirectory ? Kind::folder : kinds().value(QFileInfo(path).suffix().toLower(), Kind::other);
+    return isDirectory ? Kind::folder : MediaTypes::ofFile(path).kind;
 }
 
 BrowseListing MediaBrowser::list(const QString& folder, const OnEntry& onEntry) {
@@ -106,7 +82,8 @@ BrowseListing MediaBrowser::media(const QString& root, qsizetype limit, const On
             }
             BrowseEntry entry = browseEntry(root, found);
             const bool isMedia = entry.isClip() || entry.kind == Kind::image;
-            if (!isMedia || isApart || isHidden(found.name) || isPreview(found.name)) {
+            if (!isMedia || isApart || isHidden(found.name) ||
+                MediaTypes::ofFile(found.name).is(MediaUse::preview)) {
                 listing.passedOver += found.size;
                 return false;
             }

@@ -3,6 +3,8 @@
 #include <QDateTime>
 #include <cmath>
 
+#include "Support/IssueCode.h"
+
 namespace {
 
 constexpr std::chrono::hours clockTolerance(48);
@@ -66,7 +68,7 @@ ShootDay::Result ShootDay::determine(const CardInfo& card, Date now, const QTime
     }
     if (implausible > 0)
         result.issues << Issue(
-            Severity::warning, u"camera-clock"_s,
+            Severity::warning, "camera-clock",
             text(u"Die Kamerauhr scheint falsch zu gehen (%1 Clips mit unplausiblem Datum). "
                  "Die Karte wird trotzdem kopiert. Drehtag bitte prüfen."_s,
                  u"The camera clock seems wrong (%1 clips with an implausible date). "
@@ -79,7 +81,7 @@ ShootDay::Result ShootDay::determine(const CardInfo& card, Date now, const QTime
     result.day = result.fromClips ? result.allDays.first() : day(now, timeZone);
     if (days.size() >= 2)
         result.issues << Issue(
-            Severity::warning, u"multi-day-card"_s,
+            Severity::warning, "multi-day-card",
             text(u"Die Karte enthält Clips von %1 Drehtagen (%2). Sie bleibt zusammen und zählt zum %3."_s,
                  u"The card holds clips from %1 shooting days (%2). It stays together under %3."_s,
                  days.size(), result.allDays.join(u", "_s), result.day),

@@ -1,6 +1,7 @@
 #include "Engine/CheckPhase.h"
 
 #include "Scan/FileScanner.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 
 CheckPhase::CheckPhase(Conductor& conductor, JobRecorder& recorder, JobState& job,
@@ -45,8 +46,7 @@ void CheckPhase::verifyAndSecondRead() {
 void CheckPhase::warnOfMemory() {
     const auto isToldAlready = [&](const QString& name) {
         return std::any_of(job.issues.begin(), job.issues.end(), [&](const Issue& issue) {
-            return issue.code == QLatin1String("read-from-memory") &&
-                   issue.message.en.contains(u'“' + name + u'”');
+            return issue.is("read-from-memory") && issue.message.en.contains(u'“' + name + u'”');
         });
     };
     perhapsFromMemory.removeIf(isToldAlready);

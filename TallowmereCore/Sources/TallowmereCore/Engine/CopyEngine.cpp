@@ -3,12 +3,13 @@
 #include "Engine/CheckPhase.h"
 #include "Engine/CopyPhase.h"
 #include "Files/PartialFiles.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
 // Problems of the last attempt that a new one may find solved.
 void setIssuesAside(JobState& job) {
-    static const QSet<QString> codes{u"dest-offline"_s, u"dest-write"_s, u"engine"_s, u"verify-failed"_s};
+    static const QSet<QString> codes = IssueCode::settledByNextAttempt();
     QList<Issue> staying;
     for (const Issue& issue : std::as_const(job.issues))
         (codes.contains(issue.code) ? job.resolvedIssues : staying).append(issue);

@@ -4,6 +4,7 @@
 
 #include "Files/PartialFiles.h"
 #include "Support/ByteFormat.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 #include "Volumes/VolumeFolder.h"
 

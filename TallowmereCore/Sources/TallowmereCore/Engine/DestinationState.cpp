@@ -2,6 +2,8 @@
 
 #include "Support/Paths.h"
 
+const LText DestinationState::full{u"Platte voll"_s, u"drive full"_s};
+
 DestinationState DestinationState::on(const VolumeInfo& volume, const QString& rollFolder,
                                       const QString& physicalKey) {
     return {.rootPath = rollFolder,
@@ -24,6 +26,10 @@ bool DestinationState::allVerified() const {
 
 double DestinationState::averageSpeed() const {
     return writeSeconds > 0 ? double(bytesWritten) / writeSeconds : 0;
+}
+
+bool DestinationState::ranFull() const {
+    return offline && (offlineReason == full.de || offlineReason == full.en);
 }
 
 std::optional<QString> DestinationState::pathInVolume() const {

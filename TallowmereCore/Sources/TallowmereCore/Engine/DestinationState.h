@@ -2,6 +2,7 @@
 
 #include <QMap>
 
+#include "Support/LText.h"
 #include "Volumes/VolumeInfo.h"
 
 enum class DestFileStatus {
@@ -38,9 +39,9 @@ struct DestinationState {
     std::optional<QString> volumeUUID;
     QString volumeName;
     QString physicalIdentity;
-    QMap<QString, DestFileState> files;  // by relative path; a file without an entry is pending
-    bool offline = false;
-    std::optional<QString> offlineReason;
+    QMap<QString, DestFileState> files;    // by relative path; a file without an entry is pending
+    bool offline = false;                  // dropped out of this run
+    std::optional<QString> offlineReason;  // in the interface language of that moment
     qint64 ioErrors = 0;
     quint64 bytesWritten = 0;
     double writeSeconds = 0;
@@ -54,6 +55,8 @@ struct DestinationState {
     DestFileStatus status(const QString& relativePath) const;
     bool allVerified() const;
     double averageSpeed() const;  // bytes per second
+    static const LText full;      // the offlineReason of a drive without space
+    bool ranFull() const;
     // The roll folder's path below the mount path that the job recorded; none when it lies elsewhere.
     std::optional<QString> pathInVolume() const;
 

@@ -2,6 +2,7 @@
 
 #include <errno.h>
 
+#include "Support/IssueCode.h"
 #include "Support/TimedCall.h"
 
 namespace {
@@ -10,7 +11,6 @@ const LText disconnected{u"die Platte hat sich vom Mac getrennt, meist Kabel, Hu
                          u"the drive disconnected from the Mac, usually cable, hub or power"_s};
 const LText hung{u"die Platte reagiert nicht mehr (hängt), meist Kabel, Hub oder Stromversorgung"_s,
                  u"the drive no longer responds (hangs), usually cable, hub or power"_s};
-const LText full{u"Platte voll"_s, u"drive full"_s};
 const LText writeProtected{u"Platte ist schreibgeschützt"_s, u"drive is write-protected"_s};
 
 // Why an error takes the whole drive offline; none when only the file failed.
@@ -24,7 +24,7 @@ std::optional<LText> offlineReason(const TMError& error) {
             return disconnected;
         case ENOSPC:
         case EDQUOT:
-            return full;
+            return DestinationState::full;
         case EROFS:
             return writeProtected;
         case ETIMEDOUT:
@@ -39,9 +39,9 @@ std::optional<LText> offlineReason(const TMError& error) {
 
 }  // namespace
 
-void JobRecorder::raise(Severity severity, const char* code, const LText& message,
+void JobRecorder::raise(Severity severity, IssueCode code, const LText& message,
                         const std::optional<QString>& path, bool requiresAck) {
-    job.issues.append(Issue(severity, QString::fromLatin1(code), message, path, requiresAck));
+    job.issues.append(Issue(severity, code, message, path, requiresAck));
 }
 
 void JobRecorder::record(const ScannedFile& file, qsizetype destination, const DestFileState& state) {
@@ -190,7 +190,7 @@ void JobRecorder::markOffline(qsizetype destination, const LText& reason) {
 
 Issue JobRecorder::droppedOut(const QString& drive, const LText& reason) {
     return Issue(
-        Severity::error, u"dest-offline"_s,
+        Severity::error, "dest-offline",
         text("„%1“ ist ausgefallen (%2). Die anderen Ziele laufen weiter, der Job setzt fort, sobald die "
              "Platte wieder da ist.",
              "“%1” failed (%2). Other destinations continue; the job resumes when the drive returns.", drive,

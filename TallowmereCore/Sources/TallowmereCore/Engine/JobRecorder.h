@@ -39,7 +39,7 @@ public:
     void copyDiffers(qsizetype destination, const QString& relativePath);
     void driveGone(qsizetype destination);
 
-    void raise(Severity severity, const char* code, const LText& message,
+    void raise(Severity severity, IssueCode code, const LText& message,
                const std::optional<QString>& path = std::nullopt, bool requiresAck = false);
 
 private:

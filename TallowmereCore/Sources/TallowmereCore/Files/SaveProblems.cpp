@@ -6,6 +6,7 @@
 
 #include "Files/AppLog.h"
 #include "Platform/Preferences.h"
+#include "Support/IssueCode.h"
 #include "Support/MainThread.h"
 #include "Support/Paths.h"
 #include "Support/TMError.h"
@@ -56,7 +57,7 @@ void SaveProblems::report(const QString& path, const std::exception& error) {
         const auto known = problems.constFind(path);
         if (known != problems.constEnd() && known->message == message)
             return;  // one line for each new reason
-        problems.insert(path, Issue(Severity::error, u"save-failed"_s, message, path));
+        problems.insert(path, Issue(Severity::error, "save-failed", message, path));
     }
     AppLog::write(u"Saving %1 failed: %2"_s.arg(path, errorText(error).en));
     announce();

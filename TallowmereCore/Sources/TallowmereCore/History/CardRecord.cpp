@@ -1,6 +1,7 @@
 #include "History/CardRecord.h"
 
 #include "History/History.h"
+#include "Support/IssueCode.h"
 #include "Volumes/PhysicalIdentity.h"
 
 namespace {
@@ -12,10 +13,7 @@ bool blocks(const Issue& issue) {
 }  // namespace
 
 const QSet<QString>& CardRecord::blockingCodes() {
-    static const QSet<QString> codes{u"incomplete-clip"_s, u"clip-defective"_s,   u"second-read-mismatch"_s,
-                                     u"source-changed"_s,  u"verify-failed"_s,    u"dest-write"_s,
-                                     u"source-count"_s,    u"previous-changed"_s, u"zero-byte"_s,
-                                     u"second-read-hung"_s};
+    static const QSet<QString> codes = IssueCode::forbiddingFormatting();
     return codes;
 }
 
@@ -45,7 +43,7 @@ std::optional<LText> CardRecord::notSafeReason() const {
         return text("Erst %1 von 2 Kopien geprüft", "only %1 of 2 copies verified", count);
     }
     if (const auto issue = std::find_if(issues.begin(), issues.end(), blocks); issue != issues.end()) {
-        if (issue->code != QLatin1String("incomplete-clip")) return issue->message;
+        if (!issue->is("incomplete-clip")) return issue->message;
         return LText{u"Unfertiger Clip auf der Karte. In der Kamera wiederherstellen."_s,
                      u"Unfinished clip on the card. Restore it in the camera."_s};
     }

@@ -4,6 +4,7 @@
 #include <QHash>
 #include <QRegularExpression>
 
+#include "Cards/MediaTypes.h"
 #include "Support/Text.h"
 #include "Support/TimedProbe.h"
 
@@ -13,12 +14,6 @@ namespace {
 
 using FootageIndex::Hit;
 using FootageIndex::Place;
-
-const QSet<QString>& clipExtensions() {
-    static const QSet<QString> extensions{"mov", "mp4", "mxf", "braw", "r3d", "crm", "ari",
-                                          "wav", "bwf", "mts", "avi",  "m4a", "mp3"};
-    return extensions;
-}
 
 struct Mounted {
     QHash<QString, VolumeInfo> byUUID;
@@ -34,11 +29,6 @@ struct Mounted {
 
 QStringView lastComponent(const QString& path) {
     return QStringView(path).mid(path.lastIndexOf(u'/') + 1);
-}
-
-bool isClip(QStringView name) {
-    const qsizetype point = name.lastIndexOf(u'.');
-    return point >= 0 && clipExtensions().contains(name.mid(point + 1).toString().toLower());
 }
 
 // Texts are searched in one form: file systems and keyboards differ in how they write "ü".
@@ -179,7 +169,7 @@ QList<Match> matches(const CardRecord& card, const QStringList& words,
     QString path;
     for (auto file = card.files.begin(); file != card.files.end() && !stopped(); ++file) {
         const QStringView name = lastComponent(file.key());
-        if (name.startsWith(u'.') || (onlyClips && !isClip(name))) continue;
+        if (name.startsWith(u'.') || (onlyClips && !MediaTypes::ofFile(name).is(MediaUse::found))) continue;
         if (!open.isEmpty()) {
             lowerCase(file.key(), path);
             QString more;

@@ -2,6 +2,7 @@
 #include "Lock/CardLock.h"
 #include "Platform/Mounts.h"
 #include "Scan/Fingerprint.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 #include "Support/TimedCall.h"
 #include "Volumes/VolumeFolder.h"
@@ -62,10 +63,8 @@ QList<LText> conditions(const CardRecord& record, const std::optional<VolumeInfo
     require(record.status == CardStatus::verified && record.driveCount() >= 2,
             text("keine zwei geprüften Kopien auf getrennten Platten",
                  "no two verified copies on separate drives"));
-    require(record.secondReadDone && !hasIssue(record,
-                                               [](const Issue& issue) {
-                                                   return issue.code == QLatin1String("second-read-mismatch");
-                                               }),
+    require(record.secondReadDone &&
+                !hasIssue(record, [](const Issue& issue) { return issue.is("second-read-mismatch"); }),
             text("Karte nicht ein zweites Mal fehlerfrei gelesen",
                  "card not read a second time without differences"));
     require(cardScan.has_value(), text("Karte nicht lesbar", "card not readable"));

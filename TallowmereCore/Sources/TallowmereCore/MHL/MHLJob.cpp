@@ -15,6 +15,7 @@
 #include "MHL/MHLWriter.h"
 #include "MHL/SumList.h"
 #include "Scan/FileScanner.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 #include "Support/ReadFile.h"
 #include "Support/SimpleXML.h"
@@ -164,7 +165,7 @@ Issue contradictionIssue(const QStringList& files) {
     const QString names = files.first(std::min(most, files.size())).join(u", "_s);
     const qsizetype more = files.size() - most;
     return Issue(
-        Severity::warning, u"mhl-differs"_s,
+        Severity::warning, "mhl-differs",
         text("Anders als in der Prüfliste, die auf der Karte lag: %1. Kameras schreiben manche Dateien neu. "
              "Die Kopien sind geprüft.",
              "Different from the checksum list that was on the card: %1. Cameras write some files again. The "

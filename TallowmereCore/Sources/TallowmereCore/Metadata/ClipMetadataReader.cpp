@@ -1,12 +1,12 @@
 #include "Metadata/ClipMetadataReader.h"
 
 #include <QDateTime>
-#include <QFileInfo>
 #include <cmath>
 #include <limits>
 
 #include "Cards/CinemaFormats.h"
 #include "Cards/ColorProfile.h"
+#include "Cards/MediaTypes.h"
 #include "Metadata/BWF.h"
 #include "Metadata/FFprobe.h"
 #include "Metadata/MediaProbe.h"
@@ -76,8 +76,7 @@ ClipMetadata ClipMetadataReader::read(const ClipRef& clip, const QString& cardRo
     merge(probed, metadata);
     if (options.useFFprobe && (!metadata.codec || !metadata.fps))
         if (const auto told = FFprobe::probe(mediaFile, cancel)) merge(*told, metadata);
-    const QString extension = QFileInfo(mediaFile).suffix().toLower();
-    if (extension == u"wav" || extension == u"bwf")
+    if (MediaTypes::ofFile(mediaFile).is(MediaUse::waveHeader))
         if (const auto bwf = BWF::read(mediaFile)) apply(*bwf, metadata);
     finishTimecode(metadata);
     return metadata;

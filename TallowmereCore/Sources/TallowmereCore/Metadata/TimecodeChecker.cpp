@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "Support/IssueCode.h"
+
 namespace {
 
 using TimecodeChecker::CameraClips;
@@ -14,7 +16,7 @@ void checkZero(const CameraClips& camera, QList<Issue>& issues) {
     if (count == 0) return;
 
     issues.append(Issue(
-        Severity::warning, u"tc-zero"_s,
+        Severity::warning, "tc-zero",
         text("%1: %2 Clip(s) beginnen bei 00:00:00:00. Timecode vermutlich nicht gestellt.",
              "%1: %2 clip(s) start at 00:00:00:00. Timecode probably not set.", camera.cameraName, count)));
 }
@@ -38,7 +40,7 @@ bool runsBackwards(const CameraClips& camera) {
 
 void checkBackwards(const CameraClips& camera, QList<Issue>& issues) {
     if (!runsBackwards(camera)) return;
-    issues.append(Issue(Severity::warning, u"tc-backwards"_s,
+    issues.append(Issue(Severity::warning, "tc-backwards",
                         text("%1: Timecode läuft rückwärts zwischen Clips.",
                              "%1: timecode runs backwards between clips.", camera.cameraName)));
 }
@@ -51,7 +53,7 @@ void checkOffset(const CameraClips& camera, QList<Issue>& issues) {
     const auto [lowest, highest] = std::ranges::minmax(offsets);
     if (highest == lowest || highest - 1 == lowest) return;  // one frame is how they round
 
-    issues.append(Issue(Severity::warning, u"tc-offset-drift"_s,
+    issues.append(Issue(Severity::warning, "tc-offset-drift",
                         text("%1: Abstand zwischen Datei-Timecode und LTC schwankt (%2 bis %3 Frames).",
                              "%1: offset between file timecode and LTC varies (%2 to %3 frames).",
                              camera.cameraName, lowest, highest)));
@@ -64,7 +66,7 @@ void checkMissing(const QList<CameraClips>& cameras, QList<Issue>& issues) {
         if (std::ranges::none_of(camera.clips, hasTimecode)) without.append(camera.cameraName);
     }
     if (without.size() != 1 || cameras.size() < 2) return;
-    issues.append(Issue(Severity::warning, u"tc-missing-one"_s,
+    issues.append(Issue(Severity::warning, "tc-missing-one",
                         text("Nur %1 hat keinen Timecode.", "Only %1 has no timecode.", without.first())));
 }
 
@@ -86,7 +88,7 @@ void checkColors(const QList<CameraClips>& cameras, QList<Issue>& issues) {
     }
     if (profiles.size() < 2 || all.size() < 2) return;
 
-    issues.append(Issue(Severity::info, u"color-cameras"_s,
+    issues.append(Issue(Severity::info, "color-cameras",
                         text("Kameras drehen in unterschiedlichen Farbprofilen (%1).",
                              "Cameras use different colour profiles (%1).", parts.join(u"; "_s))));
 }

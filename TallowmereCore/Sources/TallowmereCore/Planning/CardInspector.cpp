@@ -1,7 +1,6 @@
 #include "Planning/CardInspector.h"
 
-#include <QFileInfo>
-
+#include "Cards/MediaTypes.h"
 #include "Metadata/SonyModels.h"
 #include "Metadata/SonyXML.h"
 #include "Planning/CardListing.h"
@@ -9,6 +8,7 @@
 #include "Planning/ContainerCheck.h"
 #include "Planning/SonyMediaProfile.h"
 #include "Planning/SoundDevice.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 
 namespace {
@@ -60,9 +60,9 @@ Readings read(const QString& root, const ScanResult& scan, const CardListing& li
     return shared->readings;
 }
 
-Issue warning(const char* code, const LText& message, const std::optional<QString>& path = std::nullopt,
+Issue warning(IssueCode code, const LText& message, const std::optional<QString>& path = std::nullopt,
               bool requiresAck = false) {
-    return Issue(Severity::warning, QString::fromLatin1(code), message, path, requiresAck);
+    return Issue(Severity::warning, code, message, path, requiresAck);
 }
 
 void readCamera(const Readings& readings, CardInfo& card) {
@@ -144,7 +144,7 @@ void readNames(const CardListing& listing, CardInfo& card) {
     rolls.removeDuplicates();
     rolls.sort();
     if (rolls.size() >= 2)
-        card.issues << Issue(Severity::info, u"multiple-rolls"_s,
+        card.issues << Issue(Severity::info, "multiple-rolls",
                              text(u"Die Clips tragen mehrere Rollennummern: %1."_s,
                                   u"Clips carry several roll numbers: %1."_s, rolls.join(u", "_s)));
     card.clipNumberGaps = ClipNames::gaps(names);
@@ -168,7 +168,7 @@ void findEmptyFiles(const ScanResult& scan, CardInfo& card) {
                 "zero-byte", text(u"Leerer Clip (0 Byte): %1"_s, u"Empty clip (zero bytes): %1"_s, path),
                 path, true);
         else
-            card.issues << Issue(Severity::info, u"zero-byte-file"_s,
+            card.issues << Issue(Severity::info, "zero-byte-file",
                                  text(u"Leere Datei (0 Byte): %1"_s, u"Empty file (zero bytes): %1"_s, path),
                                  path);
     }
@@ -176,8 +176,7 @@ void findEmptyFiles(const ScanResult& scan, CardInfo& card) {
 
 void findIncompleteClips(const ScanResult& scan, const Readings& readings, CardInfo& card) {
     for (const ScannedFile& file : scan.files) {
-        const QString extension = QFileInfo(file.relativePath).suffix().toLower();
-        if (extension == u"rsv" || extension == u"tmp")
+        if (MediaTypes::ofFile(file.relativePath).is(MediaUse::unfinished))
             card.issues << warning("incomplete-clip",
                                    text(u"Unfertige Aufnahme gefunden (%1). In der Kamera wiederherstellen "
                                         "und die Karte erneut kopieren."_s,
@@ -230,7 +229,7 @@ CardInfo CardInspector::inspect(const QString& root, const ScanResult& scan,
     findEmptyFiles(scan, card);
     findIncompleteClips(scan, readings, card);
     if (card.family == CardFamily::unknown)
-        card.issues << Issue(Severity::info, u"unknown-card"_s,
+        card.issues << Issue(Severity::info, "unknown-card",
                              text(u"Kartentyp nicht erkannt. Die Karte wird trotzdem vollständig kopiert."_s,
                                   u"Card type not recognized. The card is still copied completely."_s));
     return card;

@@ -4,6 +4,8 @@
 #include <QRegularExpression>
 
 #include "Cards/CinemaFormats.h"
+#include "Cards/MediaTypes.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 
 namespace {
@@ -88,7 +90,7 @@ void CardListing::readSonyClips(const ScanResult& scan, const QString& clipFolde
         if (sidecar != sidecars.constEnd())
             clip.sidecarPath = *sidecar;
         else
-            issues << Issue(Severity::warning, u"clip-no-sidecar"_s,
+            issues << Issue(Severity::warning, "clip-no-sidecar",
                             text(u"Clip %1 hat keine XML-Datei. Möglicherweise unvollständig aufgenommen."_s,
                                  u"Clip %1 has no XML sidecar. It may be incomplete."_s, clip.name),
                             clip.mediaPath, true);
@@ -98,7 +100,7 @@ void CardListing::readSonyClips(const ScanResult& scan, const QString& clipFolde
         if (!file->relativePath.endsWith(sidecarEnd, Qt::CaseInsensitive)) continue;
         const QString clip = baseName(*file).chopped(3);
         if (!names.contains(clip.toLower()))
-            issues << Issue(Severity::warning, u"sidecar-no-clip"_s,
+            issues << Issue(Severity::warning, "sidecar-no-clip",
                             text(u"Zu %1 gibt es Metadaten, aber keine Videodatei."_s,
                                  u"Metadata for %1 exists but no video file."_s, clip),
                             file->relativePath, true);
@@ -159,18 +161,13 @@ void CardListing::recogniseCamera(const ScanResult& scan) {
 }
 
 void CardListing::recogniseContent(const ScanResult& scan) {
-    static const QSet<QString> noContent{u"txt"_s, u"xml"_s, u"bin"_s, u"ind"_s,
-                                         u"db"_s,  u"thm"_s, u"lrf"_s, u"scr"_s};
-    static const QSet<QString> audio{u"wav"_s, u"bwf"_s, u"w64"_s, u"rf64"_s};
-    static const QSet<QString> photo{u"jpg"_s, u"jpeg"_s, u"heic"_s, u"heif"_s, u"arw"_s, u"cr2"_s, u"cr3"_s,
-                                     u"nef"_s, u"raf"_s,  u"dng"_s,  u"orf"_s,  u"rw2"_s, u"hif"_s};
     qsizetype all = 0, sounds = 0, photos = 0;
     for (const ScannedFile& file : scan.files) {
-        const QString type = extension(file);
-        if (file.size == 0 || noContent.contains(type)) continue;
+        const MediaType type = MediaTypes::ofFile(file.relativePath);
+        if (file.size == 0 || type.is(MediaUse::noContent)) continue;
         ++all;
-        sounds += audio.contains(type);
-        photos += photo.contains(type);
+        sounds += type.is(MediaUse::cardSound);
+        photos += type.is(MediaUse::cardPhoto);
     }
     const auto isMost = [&](qsizetype count) { return count > 0 && double(count) >= double(all) * 0.6; };
     if (isMost(sounds))
@@ -182,8 +179,7 @@ void CardListing::recogniseContent(const ScanResult& scan) {
 }
 
 void CardListing::readOtherClips(const ScanResult& scan) {
-    static const QSet<QString> media{u"mov"_s, u"mp4"_s, u"mxf"_s, u"braw"_s, u"r3d"_s, u"crm"_s,
-                                     u"ari"_s, u"wav"_s, u"bwf"_s, u"mts"_s,  u"avi"_s};
+    static const QSet<QString> media = MediaTypes::extensions(MediaUse::cardClip);
     clips = CinemaFormats::clips(scan.files, media);
     for (const ClipRef& clip : std::as_const(clips)) {
         if (!clip.missingParts || clip.missingParts->isEmpty()) continue;
@@ -193,7 +189,7 @@ void CardListing::readOtherClips(const ScanResult& scan) {
             parts << QString::number(part);
         const QString list =
             parts.join(u", "_s) + (clip.missingParts->size() > mostNamed ? u" …"_s : QString());
-        issues << Issue(Severity::warning, u"clip-parts-missing"_s,
+        issues << Issue(Severity::warning, "clip-parts-missing",
                         text(u"Clip %1 ist unvollständig: Teile %2 fehlen oder sind leer. Auf der Kamera "
                              "prüfen, bevor die Karte formatiert wird."_s,
                              u"Clip %1 is incomplete: parts %2 are missing or empty. Check in the camera "

@@ -9,6 +9,7 @@
 #include "Projects/Catalog.h"
 #include "Projects/FolderTemplate.h"
 #include "Scan/Fingerprint.h"
+#include "Support/IssueCode.h"
 #include "Support/Numbers.h"
 #include "Support/Paths.h"
 #include "Support/Text.h"
@@ -124,7 +125,7 @@ CardPlan CardPlanner::plan(const QString& cardRoot, const std::optional<VolumeIn
     plan.issues << TargetCheck::check(plan.card, project.targets);
     if (plan.unknownCamera)
         plan.issues << Issue(
-            Severity::info, u"unknown-camera"_s,
+            Severity::info, "unknown-camera",
             text(u"Kamera nicht erkannt. "
                  "Die Karte wird als %1 gesichert, danach fragt die App nach dem Namen."_s,
                  u"Camera not recognized. The card is backed up as %1; the app asks for a name afterwards."_s,
@@ -195,7 +196,7 @@ void CardPlanner::planCamera(CardPlan& plan, const Earlier& earlier, Project& pr
                !Text::equal(*other.serial, *card.serial);
     });
     if (rival != project.cameras.end()) {
-        plan.issues << Issue(Severity::warning, u"duplicate-letter"_s,
+        plan.issues << Issue(Severity::warning, "duplicate-letter",
                              text(u"Zwei Kameras haben den Buchstaben %1 (Seriennummern %2 und %3). "
                                   "Beide werden gesichert, diese Kamera bekommt vorläufig den Zusatz %3."_s,
                                   u"Two cameras use letter %1 (serials %2 and %3). "

@@ -1,10 +1,10 @@
 #include "Planning/QuickCardCheck.h"
 
 #include <QFile>
-#include <QFileInfo>
 #include <QSet>
 #include <filesystem>
 
+#include "Cards/MediaTypes.h"
 #include "Files/AppLog.h"
 #include "Platform/Mounts.h"
 #include "Support/TimedProbe.h"
@@ -19,13 +19,6 @@ const QSet<QString>& markers() {
                                      u"Clip"_s, u"M4ROOT"_s,  u"SONY"_s,    u"CONTENTS"_s,
                                      u"ARRI"_s, u"ascmhl"_s,  u"SOUNDDEV"_s};
     return names;
-}
-
-bool isMedia(const QString& name) {
-    static const QSet<QString> extensions{u"mxf"_s, u"mov"_s, u"mp4"_s, u"wav"_s, u"braw"_s,
-                                          u"r3d"_s, u"ari"_s, u"arx"_s, u"crm"_s, u"mts"_s,
-                                          u"jpg"_s, u"arw"_s, u"cr3"_s, u"dng"_s, u"nef"_s};
-    return extensions.contains(QFileInfo(name).suffix().toLower());
 }
 
 }  // namespace
@@ -53,7 +46,7 @@ CardAnswer quickCardCheck(const QString& folder, bool markersOnly) {
             entry.disable_recursion_pending();
             continue;
         }
-        if (isMedia(name)) return CardAnswer::card;
+        if (MediaTypes::ofFile(name).is(MediaUse::cardSign)) return CardAnswer::card;
         ++seen;
     }
     return error ? CardAnswer::none : CardAnswer::noCard;

@@ -1,6 +1,7 @@
 #include "Planning/RollFolder.h"
 
 #include "Projects/FolderTemplate.h"
+#include "Support/IssueCode.h"
 #include "Support/Text.h"
 
 namespace {
@@ -44,7 +45,7 @@ bool isReserved(const QList<QString>& folder, const PlanOverrides& overrides,
 }
 
 Issue rollExists(const QString& first, const QString& renamed) {
-    return Issue(Severity::warning, u"roll-exists"_s,
+    return Issue(Severity::warning, "roll-exists",
                  text(u"Der Ordner %1 existiert schon mit anderem Inhalt. Die Karte geht nach %2."_s,
                       u"Folder %1 already exists with other content. The card goes to %2."_s, first, renamed),
                  std::nullopt, true);
@@ -65,7 +66,7 @@ void resume(RollFolder& result, const CardPlan& card, const PlanOverrides& overr
     });
     if (renamed) result.issues << rollExists(first, result.components.last());
     result.resumed = ResumedCopy{card.roll, drives.matchedFiles(result.components), drives.totalFiles()};
-    result.issues << Issue(Severity::info, u"copy-resumed"_s, result.resumed->text());
+    result.issues << Issue(Severity::info, "copy-resumed", result.resumed->text());
 }
 
 std::optional<ExistingRollFolder> existingFolder(const QList<QString>& folder, CardOnDrives& drives) {
@@ -79,7 +80,7 @@ void begin(RollFolder& result, const PlanOverrides& overrides, CardOnDrives& dri
     result.existing = existingFolder(result.components, drives);
     if (result.existing && overrides.existingFolder == ExistingFolderChoice::addMissing) {
         result.issues << Issue(
-            Severity::info, u"roll-add-missing"_s,
+            Severity::info, "roll-add-missing",
             text(u"Der vorhandene Ordner %1 wird ergänzt: gleiche Dateien werden per Prüfsumme bestätigt, "
                  "fehlende kopiert. Nichts wird überschrieben."_s,
                  u"The existing folder %1 is completed: identical files are confirmed by checksum, missing "
@@ -95,7 +96,7 @@ void begin(RollFolder& result, const PlanOverrides& overrides, CardOnDrives& dri
         result.issues << rollExists(first, result.components.last());
     } else if (!overrides.existingFolder) {
         result.issues << Issue(
-            Severity::warning, u"roll-partial"_s,
+            Severity::warning, "roll-partial",
             text(
                 u"Ein Teil dieser Karte liegt schon im Ordner %1 (%2 von %3 Dateien). Bitte wählen: fehlende "
                 "ergänzen, neuer Ordner %4 oder eigener Name."_s,

@@ -2,13 +2,14 @@
 
 #include "Cards/ColorProfile.h"
 #include "Projects/Catalog.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
 using Metas = QList<SonyClipMeta>;
 
-Issue warning(const char* code, const LText& message) {
-    return Issue(Severity::warning, QString::fromLatin1(code), message);
+Issue warning(IssueCode code, const LText& message) {
+    return Issue(Severity::warning, code, message);
 }
 
 bool containsAny(const QString& text, const QStringList& keys) {

@@ -6,6 +6,7 @@
 
 #include "Preflight/WriteTest.h"
 #include "Support/ByteFormat.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 #include "Support/Text.h"
 #include "Volumes/PhysicalIdentity.h"
@@ -17,9 +18,9 @@ constexpr quint64 fatFileLimit = 4'294'967'296;
 
 class Check {
 public:
-    void add(Severity severity, const char* code, const LText& message,
+    void add(Severity severity, IssueCode code, const LText& message,
              const std::optional<QString>& path = std::nullopt) {
-        issues << Issue(severity, QString::fromLatin1(code), message, path);
+        issues << Issue(severity, code, message, path);
     }
 
     void space(const VolumeInfo& volume, quint64 bytes, const PreflightOptions& options) {

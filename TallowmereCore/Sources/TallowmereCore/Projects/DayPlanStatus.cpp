@@ -1,5 +1,7 @@
 #include "Projects/DayPlanStatus.h"
 
+#include "Support/IssueCode.h"
+
 bool DayPlanStatus::complete() const {
     return std::all_of(lines.begin(), lines.end(), [](const Line& line) { return line.missing() == 0; });
 }
@@ -24,14 +26,14 @@ QList<Issue> DayPlanStatus::issues() const {
         const QString expected = QString::number(line.entry.expectedCards);
         const QString missing = QString::number(line.missing());
         issues.append(Issue(
-            Severity::warning, u"plan-missing"_s,
+            Severity::warning, "plan-missing",
             {u"%1: %2 von %3 Karten gesichert, %4 fehlen."_s.arg(line.entry.label, copied, expected, missing),
              u"%1: %2 of %3 cards backed up, %4 missing."_s.arg(line.entry.label, copied, expected, missing)},
             std::nullopt, true));
     }
     for (const CardRecord& card : unexpected) {
         const QString device = card.model.value_or(displayName(card.family));
-        issues.append(Issue(Severity::info, u"plan-unexpected"_s,
+        issues.append(Issue(Severity::info, "plan-unexpected",
                             {u"Karte %1 (%2) stand nicht im Tagesplan."_s.arg(card.roll, device),
                              u"Card %1 (%2) was not in the day plan."_s.arg(card.roll, device)}));
     }

@@ -40,10 +40,8 @@ template <class Value>
 void carry(const Value& before, const Value& edited, Value& stored) {
     if (edited == before) return;
     if constexpr (RecordType<Value>) {
-        const auto carryField = [&](const auto& field) {
-            carry(before.*field.member, edited.*field.member, stored.*field.member);
-        };
-        std::apply([&](const auto&... field) { (carryField(field), ...); }, Value::jsonFields());
+        Value::eachField(
+            [&](const char*, auto field) { carry(before.*field, edited.*field, stored.*field); });
     } else if constexpr (requires { keyOf(edited.first()); }) {
         carryList(before, edited, stored);
     } else {

@@ -2,12 +2,12 @@
 
 #include <errno.h>
 
-#include <QFileInfo>
 #include <QPointer>
 #include <QStandardPaths>
 #include <deque>
 #include <thread>
 
+#include "Cards/MediaTypes.h"
 #include "Platform/DriveReader.h"
 #include "Platform/Host.h"
 #include "Platform/Mounts.h"
@@ -45,8 +45,7 @@ QList<QString> clipsOf(const CardRecord& record) {
     for (const ClipTestResult& test : record.clipTests) clips << test.path;
     if (!clips.isEmpty()) return clips;
     for (const QString& path : record.files.keys())
-        if (QStringList{u"mxf"_s, u"mov"_s, u"mp4"_s}.contains(QFileInfo(path).suffix().toLower()))
-            clips << path;
+        if (MediaTypes::ofFile(path).is(MediaUse::proxy)) clips << path;
     return clips;
 }
 

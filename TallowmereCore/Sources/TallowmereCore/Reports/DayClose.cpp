@@ -11,9 +11,11 @@
 #include "Platform/Disks.h"
 #include "Platform/DriveReader.h"
 #include "Platform/Mounts.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 #include "Support/Text.h"
 #include "Support/TimedCall.h"
+#include "Volumes/VolumeHolding.h"
 
 namespace {
 
@@ -36,7 +38,7 @@ std::optional<VolumeInfo> volumeOf(const VerifiedCopy& copy, const QList<VolumeI
         const auto volume = std::ranges::find(volumes, copy.volumeUUID, &VolumeInfo::uuid);
         return volume == volumes.end() ? std::nullopt : std::optional(*volume);
     }
-    const auto holder = DayClose::volumeHolding(copy.rollPath, volumes);
+    const auto holder = volumeHolding(copy.rollPath, volumes);
     return holder && isDriveOf(*holder, copy) ? holder : std::nullopt;
 }
 
@@ -212,29 +214,29 @@ private:
     }
 
     void addIssues() {
-        const auto add = [this](Severity severity, const QString& code, const LText& message,
+        const auto add = [this](Severity severity, IssueCode code, const LText& message,
                                 const std::optional<QString>& path = std::nullopt) {
             result.issues << Issue(severity, code, message, path);
         };
         if (result.checks.isEmpty() && !result.isStopped)
-            add(Severity::error, u"dayclose-nocard"_s,
+            add(Severity::error, "dayclose-nocard",
                 text("Es ist noch keine Karte kopiert.", "No card has been copied yet."));
         for (const QString& drive : result.notConnected)
-            add(Severity::warning, u"dayclose-offline"_s,
+            add(Severity::warning, "dayclose-offline",
                 text("„%1“ ist nicht angeschlossen und wurde nicht geprüft. Später unter ‚Platten prüfen‘ "
                      "nachholen.",
                      "“%1” is not connected and was not checked. Do it later under ‘Check drives’.", drive));
         if (!result.uncheckedCards.isEmpty())
-            add(Severity::error, u"dayclose-nocopy"_s,
+            add(Severity::error, "dayclose-nocopy",
                 text("Keine Kopie angeschlossen von: %1", "No copy connected for: %1",
                      result.uncheckedCards.join(u", "_s)));
         for (const CopyCheck& check : result.checks)
             if (check.root ? !check.passed() : check.isFolderGone)
-                add(Severity::error, u"dayclose-mhl"_s,
+                add(Severity::error, "dayclose-mhl",
                     text("%1 auf %2: %3", "%1 on %2: %3", check.roll, check.drive, check.finding()),
                     check.root.value_or(check.copy.rollPath));
         if (!result.crossMismatches.isEmpty())
-            add(Severity::error, u"dayclose-cross"_s,
+            add(Severity::error, "dayclose-cross",
                 text("Platten unterscheiden sich in %1 Datei(en)", "Drives differ in %1 file(s)",
                      result.crossMismatches.size()));
     }
@@ -261,15 +263,6 @@ DayCloseResult DayClose::check(const QList<CardRecord>& records, const QList<Vol
                                const std::function<void(const QString&)>& progress,
                                std::chrono::duration<double> patience) {
     return Check(records, volumes, cancel, quickSince, progress, patience).run();
-}
-
-std::optional<VolumeInfo> DayClose::volumeHolding(const QString& path, const QList<VolumeInfo>& volumes) {
-    std::optional<VolumeInfo> holder;
-    for (const VolumeInfo& volume : volumes)
-        if (Paths::liesIn(path, volume.mountPath) &&
-            (!holder || volume.mountPath.size() > holder->mountPath.size()))
-            holder = volume;
-    return holder;
 }
 
 std::optional<QString> DayClose::locate(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {

@@ -32,9 +32,6 @@ MHLVerifyResult quickVerify(const QString& root, const std::shared_ptr<CancelTok
 // there. Asks the drive, so never on the main thread.
 std::optional<QString> locate(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes);
 
-// Of a list of mounted volumes, the one that a path belongs to.
-std::optional<VolumeInfo> volumeHolding(const QString& path, const QList<VolumeInfo>& volumes);
-
 // Nothing on success, else the reason for people. Waits up to a minute.
 std::optional<QString> eject(const QString& mountPath);
 

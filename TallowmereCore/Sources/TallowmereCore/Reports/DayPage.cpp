@@ -1,5 +1,6 @@
 #include "Reports/PageParts.h"
 #include "Support/ByteFormat.h"
+#include "Support/IssueCode.h"
 
 using namespace PageParts;
 using namespace ReportHTML;
@@ -46,7 +47,7 @@ private:
         const auto isSafe = [](const DayReport::CardLine& card) { return card.safeToFormat; };
         // What the check of the copies found tonight counts for more than what the cards' records say.
         const auto isDamage = [](const Issue& issue) {
-            return issue.severity == Severity::error && issue.code.startsWith(u"dayclose-"_s);
+            return issue.severity == Severity::error && issue.isOf("dayclose-");
         };
         return !report.cards.isEmpty() && std::all_of(report.cards.begin(), report.cards.end(), isSafe) &&
                report.planComplete.value_or(true) && report.missingRolls.isEmpty() &&

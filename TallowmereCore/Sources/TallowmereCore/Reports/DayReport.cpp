@@ -4,6 +4,7 @@
 #include <set>
 
 #include "Projects/DayPlanChecker.h"
+#include "Support/IssueCode.h"
 #include "Support/Text.h"
 
 namespace {
@@ -91,7 +92,7 @@ DayReport DayReport::build(const Project& project, const QString& day, const QLi
     }
     if (!report.missingRolls.isEmpty())
         report.issues << Issue(
-            Severity::warning, u"missing-rolls"_s,
+            Severity::warning, "missing-rolls",
             text("Fehlende Rollen: %1", "Missing rolls: %1", report.missingRolls.join(u", "_s)));
     for (const ProjectDestination& drive : project.destinations) report.drives[drive.name] = drive.location;
     return report;

@@ -1,9 +1,9 @@
 #include <errno.h>
 
 #include <QDir>
-#include <QFileInfo>
 #include <random>
 
+#include "Cards/MediaTypes.h"
 #include "MHL/FolderRead.h"
 #include "MHL/ListedFiles.h"
 #include "MHL/MHLReader.h"
@@ -13,12 +13,6 @@
 namespace {
 
 constexpr size_t middleSamples = 3;
-
-bool isMedia(const QString& path) {
-    static const QSet<QString> extensions{u"mxf"_s, u"mov"_s, u"mp4"_s, u"wav"_s, u"braw"_s,
-                                          u"r3d"_s, u"ari"_s, u"mts"_s, u"crm"_s};
-    return extensions.contains(QFileInfo(path).suffix().toLower());
-}
 
 struct Sample {
     MHLFileEntry expected;
@@ -50,7 +44,7 @@ Listing compare(const QString& root, Heartbeat& heart) {
             listing.result.missing << entry.path;
         else if (entry.size != 0 && entry.size != *place->size)
             listing.result.sizeMismatch << entry.path;
-        if (!isMedia(entry.path)) continue;
+        if (!MediaTypes::ofFile(entry.path).is(MediaUse::copyClip)) continue;
         listing.media.push_back(isThere ? Sample{entry, place->path.mid(root.size() + 1), *place->size}
                                         : Sample{entry, {}, 0});
     }

@@ -3,6 +3,7 @@
 #include <QFileInfo>
 #include <array>
 
+#include "Cards/MediaTypes.h"
 #include "Files/RawIO.h"
 #include "MediaHelper/MediaFormats.h"
 #include "Metadata/FFprobe.h"
@@ -185,7 +186,7 @@ std::optional<ClipTestResult> ClipTester::ffmpegTest(const QString& file, const 
 }
 
 const QSet<QString>& ClipTester::undecodableExtensions() {
-    static const QSet<QString> extensions{u"ari"_s, u"arx"_s, u"r3d"_s, u"braw"_s, u"crm"_s, u"dng"_s};
+    static const QSet<QString> extensions = MediaTypes::extensions(MediaUse::undecodable);
     return extensions;
 }
 

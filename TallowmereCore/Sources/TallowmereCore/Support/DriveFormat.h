@@ -12,7 +12,7 @@ struct DriveFormat {
     // The volume name of the project's drive with this running number.
     QString name(const QString& project, qint64 number) const;
 
-    static constexpr auto jsonFields();
+    JSON_FIELDS(DriveFormat, fileSystem, namePattern)
     bool operator==(const DriveFormat&) const = default;
 };
 
@@ -20,8 +20,3 @@ RAW_VALUES(DriveFormat::FileSystem, exfat, apfs, hfs)
 
 QString label(DriveFormat::FileSystem fileSystem);     // shown to the user
 QString diskutil(DriveFormat::FileSystem fileSystem);  // what the disk utility calls it
-
-constexpr auto DriveFormat::jsonFields() {
-    return std::tuple{RecordField{"fileSystem", &DriveFormat::fileSystem},
-                      RecordField{"namePattern", &DriveFormat::namePattern}};
-}

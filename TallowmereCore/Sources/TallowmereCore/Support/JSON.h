@@ -106,15 +106,14 @@ Document toJSON(const T& value, DateForm dates = DateForm::seconds) {
         return result;
     } else if constexpr (RecordType<T>) {
         Document object = Document::object();
-        const auto write = [&](const auto& field) {
-            const auto& member = value.*field.member;
-            if constexpr (isOptional<std::remove_cvref_t<decltype(member)>>) {
-                if (member) object[field.key] = toJSON<Document>(*member, dates);
+        T::eachField([&]<class Member>(const char* key, Member T::*field) {
+            const Member& member = value.*field;
+            if constexpr (isOptional<Member>) {
+                if (member) object[key] = toJSON<Document>(*member, dates);
             } else {
-                object[field.key] = toJSON<Document>(member, dates);
+                object[key] = toJSON<Document>(member, dates);
             }
-        };
-        std::apply([&](const auto&... field) { (write(field), ...); }, T::jsonFields());
+        });
         return object;
     } else {
         static_assert(unsupported<T>, "this type has no JSON form");
@@ -199,10 +198,9 @@ T fromJSON(const Json& json, DateForm dates = DateForm::seconds) {
     } else if constexpr (RecordType<T>) {
         if (!json.is_object()) fail(u"expected an object"_s);
         T record{};
-        const auto read = [&](const auto& field) {
-            auto& member = record.*field.member;
-            using Member = std::remove_cvref_t<decltype(member)>;
-            const auto found = json.find(field.key);
+        T::eachField([&]<class Member>(const char* key, Member T::*field) {
+            Member& member = record.*field;
+            const auto found = json.find(key);
             try {
                 if constexpr (isOptional<Member>) {
                     member.reset();
@@ -213,10 +211,9 @@ T fromJSON(const Json& json, DateForm dates = DateForm::seconds) {
                     member = fromJSON<Member>(*found, dates);
                 }
             } catch (const TMError& error) {
-                failAt(QString::fromLatin1(field.key), error);
+                failAt(QString::fromLatin1(key), error);
             }
-        };
-        std::apply([&](const auto&... field) { (read(field), ...); }, T::jsonFields());
+        });
         return record;
     } else {
         static_assert(unsupported<T>, "this type has no JSON form");

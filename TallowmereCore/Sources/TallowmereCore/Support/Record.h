@@ -4,7 +4,6 @@
 #include <QString>
 #include <array>
 #include <optional>
-#include <tuple>
 
 // Value records name their fields once, and everything generic (today: JSON, see JSON.h) reads that table:
 //
@@ -18,12 +17,6 @@
 //
 //     enum class CopyMode { simultaneous, sequential };
 //     RAW_VALUES(CopyMode, simultaneous, sequential)
-
-template <class Record, class Value>
-struct RecordField {
-    const char* key;
-    Value Record::*member;
-};
 
 template <class Enum>
 struct RawName {
@@ -41,22 +34,30 @@ struct RawName {
     macro(first) __VA_OPT__(RECORD_EACH_AGAIN RECORD_PARENS(macro, __VA_ARGS__))
 #define RECORD_EACH_AGAIN() RECORD_EACH_STEP
 
-#define RECORD_FIELD(name) RecordField{#name, &Self::name},
+#define RECORD_FIELD(name) visit(#name, &Self::name);
 #define RECORD_RAW_NAME(name) RawName<Self>{Self::name, #name},
 #define RECORD_CASE(name) Self::name,
 
+// A field that comes later is std::optional. A record that lacks any other field is refused, so a plain one
+// would leave every user without a history when the next release starts. StoredFilesTests keeps a file of
+// each kind.
+//
 // Unpacking a record into these names only compiles when they are all its members: a forgotten one would
-// never be saved.
-#define JSON_FIELDS(Type, ...)                                     \
-    static constexpr auto jsonFields() {                           \
-        using Self = Type;                                         \
-        return std::tuple{RECORD_EACH(RECORD_FIELD, __VA_ARGS__)}; \
-    }                                                              \
-    static void namesAllFields(const Type& record) {               \
-        [[maybe_unused]] const auto& [__VA_ARGS__] = record;       \
+// never be saved. Most files that include a record never read this table. It is a template, which costs
+// them next to nothing.
+#define JSON_FIELDS(Type, ...)                               \
+    template <class Visitor>                                 \
+    static constexpr void eachField(const Visitor& visit) {  \
+        using Self = Type;                                   \
+        RECORD_EACH(RECORD_FIELD, __VA_ARGS__)               \
+    }                                                        \
+    static void namesAllFields(const Type& record) {         \
+        [[maybe_unused]] const auto& [__VA_ARGS__] = record; \
     }
 
-// An enumeration stored by texts that equal its case names, in case order.
+// An enumeration stored by texts that equal its case names, in case order. An earlier release refuses a file
+// with a value that it does not know: once a new value is stored in a card's record, whoever goes back one
+// release has no history.
 #define RAW_VALUES(Enum, ...)                                         \
     constexpr auto rawValues(Enum) {                                  \
         using Self = Enum;                                            \
@@ -71,8 +72,8 @@ struct RawName {
     }
 
 template <class T>
-concept RecordType = requires {
-    T::jsonFields();
+concept RecordType = requires(const T& record) {
+    T::namesAllFields(record);
 };
 
 template <class T>

@@ -15,6 +15,5 @@ ReportLanguage currentReportLanguage() {
 }
 
 ReportLanguage uiLanguage() {
-    const auto chosen = Preferences::string(u"app.language"_s);
-    return fromRawValue<ReportLanguage>(chosen.value_or(QString())).value_or(currentReportLanguage());
+    return fromRawValue<ReportLanguage>(Preferences::appLanguage.value()).value_or(currentReportLanguage());
 }

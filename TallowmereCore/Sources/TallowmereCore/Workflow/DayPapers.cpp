@@ -1,9 +1,9 @@
 #include "Workflow/DayPapers.h"
 
-#include "Reports/DayClose.h"
 #include "Reports/ReportHTML.h"
 #include "Reports/ReportWriter.h"
 #include "Support/Paths.h"
+#include "Volumes/VolumeHolding.h"
 #include "Workflow/CopySearch.h"
 
 QString DayPapers::folderFor(const QString& rollFolder, const QString& driveRoot, ReportLanguage language) {
@@ -23,7 +23,7 @@ DayPapers::Result DayPapers::write(const DayReport& report, const QList<CardReco
             for (const VolumeInfo& volume : volumes)
                 if (volume.uuid && volume.uuid == copy.volumeUUID) drives[volume.mountPath] = volume.name;
             const auto roll = search.locate(copy);
-            const auto drive = roll ? DayClose::volumeHolding(*roll, volumes) : std::nullopt;
+            const auto drive = roll ? volumeHolding(*roll, volumes) : std::nullopt;
             if (!drive) continue;
             const QString folder = folderFor(*roll, drive->mountPath, report.language);
             if (!folders.contains(folder)) folders << folder;
@@ -32,7 +32,7 @@ DayPapers::Result DayPapers::write(const DayReport& report, const QList<CardReco
     const WrittenReport written = ReportWriter::writeDay(report, folders, pdf);
     Result result;
     for (const QString& file : written.files) {
-        const auto drive = DayClose::volumeHolding(file, volumes);
+        const auto drive = volumeHolding(file, volumes);
         result.files << File{file,
                              drive && !drive->isRootFileSystem ? std::optional(drive->name) : std::nullopt};
     }

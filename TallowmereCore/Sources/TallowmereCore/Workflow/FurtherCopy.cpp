@@ -15,6 +15,7 @@
 #include "Preflight/Preflight.h"
 #include "Projects/FolderTemplate.h"
 #include "Support/ByteFormat.h"
+#include "Support/IssueCode.h"
 #include "Support/Paths.h"
 #include "Volumes/VolumeFolder.h"
 #include "Workflow/ArchiveFolder.h"
@@ -246,7 +247,7 @@ QStringList FurtherCopy::differingFiles() const {
 QStringList FurtherCopy::unreadableFiles() const {
     QSet<QString> notRead;
     for (const Issue& issue : job.issues)
-        if (issue.path && issue.code == u"source-read"_s) notRead << *issue.path;
+        if (issue.path && issue.is("source-read")) notRead << *issue.path;
     std::vector<FolderRead::File> files;
     for (const ScannedFile& file : source.files.files)
         if (notRead.contains(file.relativePath) && source.checksums.contains(file.relativePath))
@@ -297,7 +298,7 @@ LText FurtherCopy::whyFailed() const {
     if (sourceMount && !Mounts::isConnected(*sourceMount))
         return text("„%1“ ist nicht mehr angeschlossen.", "“%1” is no longer connected.",
                     source.copy.volumeName);
-    if (std::ranges::find(job.issues, u"second-read-hung"_s, &Issue::code) != job.issues.end())
+    if (std::ranges::any_of(job.issues, [](const Issue& issue) { return issue.is("second-read-hung"); }))
         return text("„%1“ antwortet nicht mehr.", "“%1” no longer responds.", source.copy.volumeName);
     LText reasons;
     for (const Issue& issue : job.issues) {

@@ -2,6 +2,7 @@
 
 #include "Files/AppPaths.h"
 #include "Files/WholeFile.h"
+#include "Support/IssueCode.h"
 #include "Support/JSON.h"
 #include "Support/ReadFile.h"
 
@@ -75,8 +76,9 @@ void ReaderDiagnosis::add(const Sample& sample, const QString& reader) {
 
 void ReaderDiagnosis::noteCopy(const VolumeInfo& card, const JobState& job) {
     if (!job.copyStarted || !job.copyEnded || *job.copyEnded <= *job.copyStarted) return;
-    const auto errors =
-        std::ranges::count_if(job.issues, [](const Issue& issue) { return issue.code.contains(u"read"_s); });
+    const auto errors = std::ranges::count_if(job.issues, [](const Issue& issue) {
+        return issue.isOf("source-read") || issue.isOf("second-read");
+    });
     add({.date = *job.copyEnded,
          .card = card.name,
          .bytes = job.totalBytes(),

@@ -1,4 +1,4 @@
-#include "Shell/Shell.h"
+#include "Shell/AppShell.h"
 
 #include <QApplication>
 #include <QTimer>
@@ -47,26 +47,26 @@ void bringToFront(QWidget& window) {
 
 }  // namespace
 
-Shell::Shell(AppModel& model) : model(model) {
+AppShell::AppShell(AppModel& model) : model(model) {
     model.remote.setBackend(std::make_shared<AppRemoteBackend>(
         &model,
         PhoneParts{model.controller, model.settings, model.drives, model.maintenance, model.records}));
     makeWindow();
     makeTray();
-    connect(&model.updates, &Updates::quitRequested, this, &Shell::requestQuit);
+    connect(&model.updates, &Updates::quitRequested, this, &AppShell::requestQuit);
 }
 
-Shell::~Shell() {
+AppShell::~AppShell() {
     delete settings;
 }
 
-void Shell::makeWindow() {
+void AppShell::makeWindow() {
     window = std::make_unique<MainWindow>(pages(model));
     window->select(model.selection());
     connect(window.get(), &MainWindow::selectionChanged, &model, &AppModel::select);
     connect(window.get(), &MainWindow::projectChosen, &model.projects, &ProjectActions::setActive);
-    connect(window.get(), &MainWindow::automationToggled, this, &Shell::toggleAutomation);
-    connect(window.get(), &MainWindow::commanded, this, &Shell::obey);
+    connect(window.get(), &MainWindow::automationToggled, this, &AppShell::toggleAutomation);
+    connect(window.get(), &MainWindow::commanded, this, &AppShell::obey);
     connect(window.get(), &MainWindow::foldersDropped, this, [this](const QStringList& folders) {
         for (const QString& folder : folders) model.controller.addManually(folder);
     });
@@ -76,33 +76,33 @@ void Shell::makeWindow() {
     new LiveOnboarding(model, *window);
 }
 
-void Shell::makeTray() {
+void AppShell::makeTray() {
     tray = std::make_unique<TrayItem>();
     connect(tray.get(), &TrayItem::contentNeeded, this, [this] { tray->display(trayContent(model)); });
-    connect(tray.get(), &TrayItem::automationToggled, this, &Shell::toggleAutomation);
-    connect(tray.get(), &TrayItem::windowRequested, this, &Shell::showWindow);
-    connect(tray.get(), &TrayItem::quitRequested, this, &Shell::requestQuit);
+    connect(tray.get(), &TrayItem::automationToggled, this, &AppShell::toggleAutomation);
+    connect(tray.get(), &TrayItem::windowRequested, this, &AppShell::showWindow);
+    connect(tray.get(), &TrayItem::quitRequested, this, &AppShell::requestQuit);
 }
 
-void Shell::draw() {
+void AppShell::draw() {
     window->display(windowContent(model));
     window->select(model.selection());
     tray->displayState(model.controller.worstStatus());
     showMessage();
 }
 
-void Shell::showWindow() {
+void AppShell::showWindow() {
     bringToFront(*window);
 }
 
-void Shell::toggleAutomation() {
+void AppShell::toggleAutomation() {
     MenuActions::toggleAutomation(model);
     if (!model.controller.blockedByDataLoss()) return;
     model.select(SidebarItem::today);  // where somebody has to decide first
     showWindow();
 }
 
-void Shell::showSettings() {
+void AppShell::showSettings() {
     if (!settings) {
         settings = new SettingsView(settingsTabs(model));
         settings->setAttribute(Qt::WA_DeleteOnClose);
@@ -112,7 +112,7 @@ void Shell::showSettings() {
     bringToFront(*settings);
 }
 
-void Shell::openAddress(const QUrl& address) {
+void AppShell::openAddress(const QUrl& address) {
     if (!AccountClient::linkCode(address)) return;
     model.account.openAddress(address);
     showSettings();  // where it says how it went, also when it was closed meanwhile
@@ -120,7 +120,7 @@ void Shell::openAddress(const QUrl& address) {
 }
 
 // The application's one message. It is gone when it was read.
-void Shell::showMessage() {
+void AppShell::showMessage() {
     const auto text = model.message.text();
     if (!text || message) return;
     message = Sheet::alert(u"Vasterline"_s, *text, window.get());
@@ -133,7 +133,7 @@ void Shell::showMessage() {
     message->open();
 }
 
-void Shell::requestQuit() {
+void AppShell::requestQuit() {
     const auto asked = QuitQuestion::of(model.controller.items(), model.backgroundWork.isRunning(),
                                         model.projects.draft.isDirty(), SaveProblems::all());
     if (!asked) return model.updates.end();
@@ -151,7 +151,7 @@ void Shell::requestQuit() {
     sheet->open();
 }
 
-void Shell::obey(MenuCommand command) {
+void AppShell::obey(MenuCommand command) {
     switch (command) {
         case MenuCommand::addCard:
             return chooseCard();
@@ -180,7 +180,7 @@ void Shell::obey(MenuCommand command) {
     }
 }
 
-void Shell::chooseCard() {
+void AppShell::chooseCard() {
     auto* dialog =
         folderDialog(window.get(), ui(u"Karte oder Ordner wählen, der wie eine Karte kopiert werden soll."_s,
                                       u"Choose a card or folder to copy like a card."_s));

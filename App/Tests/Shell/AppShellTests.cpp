@@ -1,4 +1,4 @@
-#include "Shell/Shell.h"
+#include "Shell/AppShell.h"
 
 #include <gtest/gtest.h>
 
@@ -40,7 +40,7 @@ void settle() {
     }
 }
 
-void openAll(Shell& shell, AppModel& model) {
+void openAll(AppShell& shell, AppModel& model) {
     shell.showWindow();
     for (const Page& page : pages(model)) {
         static_cast<MainWindow*>(window(u"main"_s))->select(page.item);
@@ -68,9 +68,9 @@ QSet<QString> texts() {
     return texts;
 }
 
-class ShellTests : public testing::Test {
+class AppShellTests : public testing::Test {
 protected:
-    ~ShellTests() override { Preferences::remove(u"app.language"_s); }
+    ~AppShellTests() override { Preferences::remove(u"app.language"_s); }
 
     const Profile profile;
 };
@@ -78,12 +78,12 @@ protected:
 }  // namespace
 
 // Whatever stands on a page or in a tab, now or later, has to read like one that is made in this language.
-TEST_F(ShellTests, ChangesTheLanguageOfAllThatIsOpen) {
+TEST_F(AppShellTests, ChangesTheLanguageOfAllThatIsOpen) {
     AppModel model;
     model.projects.newProject(u"Film"_s);
     QSet<QString> changed;
     {
-        Shell shell(model);
+        AppShell shell(model);
         openAll(shell, model);
         auto* typed = new QLineEdit(window(u"main"_s));
         typed->setText(ui(u"getippt"_s, u"typed"_s));
@@ -93,7 +93,7 @@ TEST_F(ShellTests, ChangesTheLanguageOfAllThatIsOpen) {
         openAll(shell, model);  // a page that is hidden is drawn when it is shown
         changed = texts();
     }
-    Shell fresh(model);
+    AppShell fresh(model);
     openAll(fresh, model);
     for (const QString& text : changed - texts())
         ADD_FAILURE() << "stays in the old language: " << text.toStdString()
@@ -103,10 +103,10 @@ TEST_F(ShellTests, ChangesTheLanguageOfAllThatIsOpen) {
         EXPECT_TRUE(changed.contains(text)) << text.toStdString();
 }
 
-TEST_F(ShellTests, KeepsThePageAndUnsavedEditsWhenTheLanguageChanges) {
+TEST_F(AppShellTests, KeepsThePageAndUnsavedEditsWhenTheLanguageChanges) {
     AppModel model;
     model.context->projects->add(Project("Film"), true);
-    Shell shell(model);
+    AppShell shell(model);
     shell.showWindow();
     model.select(SidebarItem::projects);
     ASSERT_TRUE(happens([] { return isShown(u"Report language"_s); }));
@@ -118,9 +118,9 @@ TEST_F(ShellTests, KeepsThePageAndUnsavedEditsWhenTheLanguageChanges) {
     EXPECT_EQ(model.projects.draft.project()->production, "Nordfilm");
 }
 
-TEST_F(ShellTests, TheIntroductionCoversNoButtonThatItTalksAbout) {
+TEST_F(AppShellTests, TheIntroductionCoversNoButtonThatItTalksAbout) {
     AppModel model;
-    Shell shell(model);
+    AppShell shell(model);
     shell.showWindow();
     showOnboardingStep(model, 1);
     ASSERT_TRUE(happens([] { return isShown(u"1. One project per shoot"_s); }));
@@ -137,9 +137,9 @@ TEST_F(ShellTests, TheIntroductionCoversNoButtonThatItTalksAbout) {
     EXPECT_TRUE(canClick(u"Next"_s));
 }
 
-TEST_F(ShellTests, TheIntroductionSqueezesNothing) {
+TEST_F(AppShellTests, TheIntroductionSqueezesNothing) {
     AppModel model;
-    Shell shell(model);
+    AppShell shell(model);
     shell.showWindow();
     QWidget* const main = window(u"main"_s);
     main->resize(main->minimumSize());
@@ -154,12 +154,12 @@ TEST_F(ShellTests, TheIntroductionSqueezesNothing) {
         happens([&] { return std::ranges::none_of(main->findChildren<QAbstractButton*>(), isSqueezed); }));
 }
 
-TEST_F(ShellTests, AListCanBeScrolledClearOfTheIntroduction) {
+TEST_F(AppShellTests, AListCanBeScrolledClearOfTheIntroduction) {
     AppModel model;
     model.projects.newProject(u"Film"_s);
     for (int number = 0; number < 30; ++number)
         model.context->history->upsert({.projectID = model.projects.active()->id, .roll = u"A001"_s});
-    Shell shell(model);
+    AppShell shell(model);
     shell.showWindow();
     showOnboardingStep(model, 5);
     const QWidget* const main = window(u"main"_s);
@@ -178,9 +178,9 @@ TEST_F(ShellTests, AListCanBeScrolledClearOfTheIntroduction) {
     }));
 }
 
-TEST_F(ShellTests, ShowsEachMessageUntilItIsRead) {
+TEST_F(AppShellTests, ShowsEachMessageUntilItIsRead) {
     AppModel model;
-    Shell shell(model);
+    AppShell shell(model);
     shell.showWindow();
     const QString first = u"“A001” is being copied."_s, second = u"“A002” is being copied."_s;
     model.message.show(first);

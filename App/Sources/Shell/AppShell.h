@@ -8,11 +8,11 @@
 
 // What the user sees of the running program: its window, its symbol in the tray, and the questions that
 // belong to the program as a whole. Closing the window leaves everything running.
-class Shell : public QObject {
+class AppShell : public QObject {
     Q_OBJECT
 public:
-    explicit Shell(AppModel& model);
-    ~Shell() override;
+    explicit AppShell(AppModel& model);
+    ~AppShell() override;
 
     void showWindow();  // also from behind other programs
     void showSettings();
