@@ -8,6 +8,7 @@
 #include "DrivenApp.h"
 #include "Kit/DesktopNotices.h"
 #include "Kit/Eventually.h"
+#include "Kit/TestFiles.h"
 #include "Kit/TestReleases.h"
 #include "Platform/Preferences.h"
 
@@ -112,12 +113,15 @@ TEST_F(UpdateRoadTests, GoesOnWhenTheNewVersionCantBePutInPlace) {
     qputenv("TMPDIR", temporary.toUtf8());
     DrivenApp app(program);
     qunsetenv("TMPDIR");
-    SEES("Create a project first.");
+    SEES("Day close");
     LOADS_THE_UPDATE();
+    SEES("Restart and Install");
     QDir(temporary).removeRecursively();
+    TestFiles::write(temporary, "in the way");
     CLICKS("Restart and Install");
-    SEES("No such file or directory");
+    SEES("Not a directory");
 
+    QFile::remove(temporary);
     QDir().mkpath(temporary);
     CLICKS("Retry");
     CLICKS("Restart and Install");
