@@ -89,7 +89,7 @@ QList<Notice> cardNotices(const CardState& card, Date now) {
         notices << Notice{
             .id = message,
             .text = card.message->current(),
-            .color = CardVisualState::of(card).kind == CardVisualState::error ? DS::error : DS::textSecondary,
+            .color = situationOf(card) == CardSituation::blocked ? DS::error : DS::textSecondary,
             .font = DS::body};
     if (card.mountedWritable && !card.result)
         notices << Notice{

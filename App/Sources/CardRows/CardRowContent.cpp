@@ -24,7 +24,7 @@ CardRowContent cardRow(const CardRowState& state) {
                            .roll = card.roll(),
                            .camera = card.cameraName(),
                            .volume = card.volumeName(),
-                           .state = CardVisualState::of(card)};
+                           .state = CardVisualState::of(standingOf(card))};
     if (card.prepared) {
         const CardPlan& plan = card.prepared->plan;
         content.kind = symbolOf(plan.card.kind);

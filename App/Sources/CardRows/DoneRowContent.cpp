@@ -25,7 +25,7 @@ Notice reportNote(const DoneRowState& state) {
 }
 
 QList<Notice> missingCopies(const DoneRowState& state) {
-    if (state.state.kind != CardVisualState::copiesMissing || !state.check) return {};
+    if (state.standing.situation != CardSituation::copyMissing || !state.check) return {};
     QList<Notice> notices;
     for (qsizetype index = 0; index < state.check->copies.size(); ++index) {
         const BackupCheck::Copy& copy = state.check->copies[index];
@@ -85,7 +85,7 @@ DoneRowContent doneRow(const DoneRowState& state) {
                            .kind = symbolOf(record.kind),
                            .roll = record.roll,
                            .camera = cameraLine(record.cameraName, record.model.value_or(QString())),
-                           .state = state.state,
+                           .state = CardVisualState::of(state.standing),
                            .hasClipNotes = record.clipNotes.has_value(),
                            .reportNote = reportNote(state),
                            .canResume = state.canResume,
@@ -105,10 +105,10 @@ DoneRowContent doneRow(const DoneRowState& state) {
     if (state.canResume && state.message) content.resumeMessage = state.message->current();
     content.canRemove =
         record.status != CardStatus::verified && !record.jobIDs.isEmpty() && state.isCardInserted;
-    content.reason = reasonNotToFormat(record, state.state);
+    if (state.standing.reason) content.reason = state.standing.reason->current();
     listIssues(record.issues, content);
     // “Backed up” alone would hide that there is only one copy.
-    if (state.state.kind == CardVisualState::error || state.state.kind == CardVisualState::warning)
+    if (content.state.kind == CardVisualState::error || content.state.kind == CardVisualState::warning)
         content.needsAttention = true;
     return content;
 }

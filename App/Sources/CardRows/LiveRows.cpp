@@ -74,7 +74,7 @@ DoneRowContent doneRow(const AppModel& model, const CardRecord& record) {
     const auto later = model.context->history->laterBackup(record);
     const CardItemPtr item = itemOf(model.controller, record.id);
     return doneRow({.record = record,
-                    .state = model.records.state(record),
+                    .standing = model.records.standing(record),
                     .check = model.records.check(record.id),
                     .laterRoll = later ? std::optional(later->roll) : std::nullopt,
                     .canResume = item && model.controller.canRetry(item),

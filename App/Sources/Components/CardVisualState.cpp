@@ -4,73 +4,43 @@
 
 #include "Design/Fmt.h"
 
-namespace {
-
-bool hasError(const QList<Issue>& issues) {
-    return std::any_of(issues.begin(), issues.end(),
-                       [](const Issue& issue) { return issue.severity == Severity::error; });
-}
-
-CardVisualState safeOrLocked(bool isLocked) {
-    return {isLocked ? CardVisualState::locked : CardVisualState::safe};
-}
-
-CardVisualState ofResult(const PipelineResult& result) {
-    const CardRecord& record = result.record;
-    if (record.status == CardStatus::failed || record.copies.isEmpty()) return {CardVisualState::error};
-    if (record.safeToFormat()) return safeOrLocked(record.isLocked());
-    return {hasError(result.issues) ? CardVisualState::error : CardVisualState::warning};
-}
-
-CardVisualState ofWaiting(const CardState& card) {
-    if (card.alreadySafe()) return safeOrLocked(card.backup->isLocked);
-    if (card.queued || !card.knownBackup()) {
-        if (!card.countdown) return {CardVisualState::ready};
-        return {.kind = CardVisualState::countdown, .seconds = int(*card.countdown)};
-    }
-    return {card.backup && card.backup->dataMissing() ? CardVisualState::copiesMissing
-                                                      : CardVisualState::known};
-}
-
-// All that is missing is the end of a copy, say because a drive dropped out, and a further copy was made
-// since.
-bool lacksOnlyTheEnd(CardRecord record) {
-    return std::exchange(record.status, CardStatus::verified) == CardStatus::partial && record.safeToFormat();
-}
-
-}  // namespace
-
-CardVisualState CardVisualState::of(const CardState& card) {
-    if (card.result) return ofResult(*card.result);
-    switch (card.stage) {
-        case PipelineStage::waiting:
-            return ofWaiting(card);
-        case PipelineStage::preflight:
-        case PipelineStage::copying:
-            return {.kind = copying, .fraction = card.progress ? card.progress->fraction() : 0};
-        case PipelineStage::verifying:
-        case PipelineStage::secondRead:
-        case PipelineStage::mhl:
-        case PipelineStage::analysing:
-        case PipelineStage::reports:
+CardVisualState CardVisualState::of(const CardStanding& card) {
+    switch (card.situation) {
+        case CardSituation::countdown:
+            return {.kind = countdown, .seconds = int(card.countdown.value_or(0))};
+        case CardSituation::copying:
+            return {.kind = copying, .fraction = card.copied};
+        case CardSituation::checking:
+        case CardSituation::testing:
+        case CardSituation::reporting:
             return {verifying};
-        case PipelineStage::failed:
-            return {error};
-        case PipelineStage::detected:
-        case PipelineStage::done:
-        case PipelineStage::cancelled:
+        case CardSituation::reading:
+        case CardSituation::searching:
+        case CardSituation::found:
+        case CardSituation::waiting:
+        case CardSituation::queued:
             return {ready};
+        case CardSituation::known:
+        case CardSituation::replaced:
+            return {known};
+        case CardSituation::safe:
+        case CardSituation::confirmed:
+            return {safe};
+        case CardSituation::locked:
+            return {locked};
+        case CardSituation::copyMissing:
+            return {copiesMissing};
+        case CardSituation::notices:
+        case CardSituation::doubtful:
+            return {warning};
+        case CardSituation::blocked:
+        case CardSituation::incomplete:
+        case CardSituation::holdsMore:
+        case CardSituation::unread:
+        case CardSituation::leftOut:
+            return {error};
     }
     return {};
-}
-
-CardVisualState CardVisualState::of(const CardRecord& record, const std::optional<BackupCheck>& check) {
-    if (record.status == CardStatus::failed) return {error};
-    if (record.safeToFormat())
-        return check && check->dataMissing() ? CardVisualState{copiesMissing}
-                                             : safeOrLocked(record.isLocked());
-    if (record.status == CardStatus::copying) return {copying};
-    return {record.copies.isEmpty() || hasError(record.issues) ? error : warning};
 }
 
 QString CardVisualState::word() const {
@@ -148,21 +118,4 @@ DS::Color CardVisualState::color() const {
             return DS::safe;
     }
     return DS::idle;
-}
-
-QString reasonNotToFormat(const CardRecord& record, const CardVisualState& state) {
-    if (lacksOnlyTheEnd(record))
-        return ui(
-            u"Die Kopie wurde nicht zu Ende gebracht. Bitte die Karte einstecken und die Kopie fortsetzen."_s,
-            u"The copy was not brought to its end. Please insert the card and resume the copy."_s);
-    if (const auto reason = record.notSafeReason(); reason && state.kind != CardVisualState::safe)
-        return reason->current();
-    const bool isCopied = state.isSafe() || state.kind == CardVisualState::known;
-    if (isCopied || state.kind == CardVisualState::copiesMissing) return {};
-    if (state.kind != CardVisualState::error)
-        return ui(u"Die Karte steckt wieder und kann mehr enthalten, als gesichert ist."_s,
-                  u"The card is in again and may hold more than was backed up."_s);
-    return ui(
-        u"Die Karte war wieder eingesteckt und kann mehr enthalten, als gesichert ist. Bitte noch einmal einstecken und kopieren."_s,
-        u"The card was inserted again and may hold more than was backed up. Please insert it once more and copy it."_s);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Automation/CardItem.h"
+#include "Automation/CardStandings.h"
 #include "Design/Symbol.h"
 
 // The ten ways in which a card is shown, everywhere: one word, one symbol and one colour each.
@@ -11,10 +11,7 @@ struct CardVisualState {
     int seconds = 0;      // left of the countdown
     double fraction = 0;  // copied so far, 0 to 1
 
-    // Of a card in the queue.
-    static CardVisualState of(const CardState& card);
-    // Of a card in the history, with what is known of its copies by now.
-    static CardVisualState of(const CardRecord& record, const std::optional<BackupCheck>& check);
+    static CardVisualState of(const CardStanding& card);
 
     QString word() const;
     Symbol symbol() const;
@@ -23,6 +20,3 @@ struct CardVisualState {
 
     bool operator==(const CardVisualState&) const = default;
 };
-
-// Why a card of the history may not be formatted, as its state tells. Empty when it may.
-QString reasonNotToFormat(const CardRecord& record, const CardVisualState& state);

@@ -115,7 +115,7 @@ void LiveHistoryPage::drawInspector() {
         const auto project = model.context->projects->project(record->projectID);
         inspector->display(
             recordInspector({.record = *record,
-                             .state = model.records.state(*record),
+                             .standing = model.records.standing(*record),
                              .stills = Stills::cardFolder(*record, project ? project->name : QString(),
                                                           model.context->history->cards()),
                              .reach = reach,

@@ -71,11 +71,11 @@ RecordInspectorContent recordInspector(const RecordInspectorState& state) {
     const CardRecord& record = state.record;
     Content content{.id = record.id,
                     .roll = record.roll,
-                    .state = state.state,
+                    .state = CardVisualState::of(state.standing),
                     .camera = QStringList{record.cameraName, record.model.value_or(u"–"_s),
                                           record.serial.value_or(u"–"_s)}
                                   .join(u" · "_s),
-                    .reason = reasonNotToFormat(record, state.state),
+                    .reason = state.standing.reason ? state.standing.reason->current() : QString(),
                     .report = report(state),
                     .copiesFolder = copiesFolder(state),
                     .check = check(state),

@@ -8,7 +8,7 @@
 // One card of the history, and what its details need to know besides.
 struct RecordInspectorState {
     CardRecord record;
-    CardVisualState state;
+    CardStanding standing;
     QString stills;                           // the folder with the stills of its clips
     std::optional<CardRecords::Reach> reach;  // none: nobody knows yet
     bool isChecking = false;

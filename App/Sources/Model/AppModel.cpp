@@ -173,7 +173,7 @@ void AppModel::finished(const CardState& card) {
     if (project) account.uploadReports(card.result->record, *project);
     if (card.result) {
         const CardRecord& record = card.result->record;
-        notifier.finished(*card.result, records.state(context->history->record(record.id).value_or(record)));
+        notifier.finished(*card.result, records.standing(context->history->record(record.id).value_or(record)));
     }
     dock.updateDock();
     emit records.changed();

@@ -9,53 +9,6 @@
 
 using namespace std::chrono_literals;
 
-namespace {
-
-// Whether one record of a card covers another: the user may have had an unchanged card copied once more.
-bool covers(const CardRecord& later, const CardRecord& record) {
-    if (later.id == record.id) return true;
-    return record.cardVolumeUUID && later.cardVolumeUUID == record.cardVolumeUUID &&
-           !record.files.isEmpty() && includes(later.files, record.files);
-}
-
-// The newest sight of the record's card, when it may hold more than what was backed up.
-std::optional<CardState> cameBackWithMore(const QList<CardItemPtr>& newestFirst, const CardRecord& record,
-                                          const History& history) {
-    bool wasReadSince = false;
-    for (const CardItemPtr& item : newestFirst) {
-        const CardState& card = item->state();
-        if (card.result) {
-            const CardRecord& copy = card.result->record;
-            if (copy.id == record.id) return std::nullopt;
-            // Copied under a record of its own, with all that has been added, if anything.
-            if (covers(copy, record)) {
-                const bool isCovered = copy.fingerprint == record.fingerprint ||
-                                       history.record(copy.id).value_or(copy).safeToFormat();
-                return isCovered ? std::nullopt : std::optional(card);
-            }
-        } else if (card.prepared && card.prepared->plan.previous &&
-                   covers(*card.prepared->plan.previous, record)) {
-            const bool isUnchanged = card.prepared->plan.fingerprint == record.fingerprint;
-            return isUnchanged ? std::nullopt : std::optional(card);
-        }
-        // A card that is still being read, or can't be, is known by its volume.
-        if (!card.volume || !card.volume->uuid || card.volume->uuid != record.cardVolumeUUID) continue;
-        if (card.prepared || card.result)
-            wasReadSince = true;
-        else if (!wasReadSince)
-            return card;
-    }
-    return std::nullopt;
-}
-
-// The card in the queue whose copy is being made.
-bool isCopyOf(const CardState& card, const CardRecord& record) {
-    return card.isRunning() && card.prepared && card.prepared->plan.roll == record.roll &&
-           card.prepared->plan.cardVolumeUUID == record.cardVolumeUUID;
-}
-
-}  // namespace
-
 CardRecords::CardRecords(AutomationController& controller, const DriveList& drives,
                          const AppSettings& settings)
     : controller(controller), drives(drives), settings(settings) {}
@@ -98,18 +51,8 @@ std::optional<BackupCheck> CardRecords::check(const QUuid& record) const {
     return found == checks.end() ? std::nullopt : std::optional(*found);
 }
 
-CardVisualState CardRecords::state(const CardRecord& record) const {
-    if (controller.context()->history->laterBackup(record)) return {CardVisualState::known};
-    if (record.status == CardStatus::copying)  // only the queue knows how far it is
-        for (const CardItemPtr& item : controller.items())
-            if (isCopyOf(item->state(), record)) return CardVisualState::of(item->state());
-    const auto state = CardVisualState::of(record, check(record.id));
-    if (!state.isSafe()) return state;
-    const auto card = cameBackWithMore(controller.items(), record, *controller.context()->history);
-    if (!card) return state;
-    // Nobody is going to copy the rest.
-    if (card->stage == PipelineStage::cancelled) return {CardVisualState::error};
-    return CardVisualState::of(*card);
+CardStanding CardRecords::standing(const CardRecord& record) const {
+    return controller.standings().of(record);
 }
 
 void CardRecords::acknowledge(const QUuid& record, const QUuid& issue) {

@@ -15,7 +15,8 @@ public:
     QList<CardRecord> records(const std::optional<QString>& day = std::nullopt) const;
     static QString today();                        // the shooting day
     std::optional<CardRecord> lastRecord() const;  // the newest of the active project
-    CardVisualState state(const CardRecord& record) const;
+    CardStanding standing(const CardRecord& record) const;
+    CardVisualState state(const CardRecord& record) const { return CardVisualState::of(standing(record)); }
     // Whether its copies are still there, once somebody has looked.
     std::optional<BackupCheck> check(const QUuid& record) const;
 

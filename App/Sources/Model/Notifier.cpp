@@ -41,11 +41,13 @@ void Notifier::detected(const CardState& card) {
             card.volume ? card.volume->name : QString()));
 }
 
-void Notifier::finished(const PipelineResult& result, const CardVisualState& state) {
+void Notifier::finished(const PipelineResult& result, const CardStanding& card) {
     const CardRecord& record = result.record;
-    const bool isSafe = state.isSafe();
-    const bool isBackedUp = isSafe || state.kind == CardVisualState::warning;
-    const Message message = isSafe ? safe(result) : isBackedUp ? withNotices(record) : notSafe(result, state);
+    const bool mayBeFormatted = isSafe(card.situation);
+    const bool isBackedUp = mayBeFormatted || card.situation == CardSituation::notices;
+    const Message message = mayBeFormatted ? safe(result)
+                            : isBackedUp   ? withNotices(record)
+                                           : notSafe(result, card);
     post(message.title, message.body, !isBackedUp);
     if (push) push(message.kind, message.title, message.body, u"card-"_s + record.roll);
     if (settings.soundOn()) Tones::play(isBackedUp ? Tones::Kind::safe : Tones::Kind::error);
@@ -74,13 +76,13 @@ Notifier::Message Notifier::withNotices(const CardRecord& record) {
             ui(u"%1 gesichert, mit Hinweisen."_s, u"%1 backed up, with notices."_s, spoken(record.roll))};
 }
 
-Notifier::Message Notifier::notSafe(const PipelineResult& result, const CardVisualState& state) {
+Notifier::Message Notifier::notSafe(const PipelineResult& result, const CardStanding& card) {
     const CardRecord& record = result.record;
     return {driveWasFull(result)    ? Push::driveFull
             : record.safeToFormat() ? Push::needsAttention
                                     : Push::copyFailed,
             ui(u"%1 nicht formatieren"_s, u"Do not format %1"_s, record.roll),
-            reasonNotToFormat(record, state),
+            card.reason ? card.reason->current() : QString(),
             ui(u"Achtung, %1 nicht formatieren."_s, u"Attention, do not format %1."_s, spoken(record.roll))};
 }
 

@@ -18,7 +18,7 @@ public:
 
     void detected(const CardState& card);
     // `state` is what the window shows of it: the card may be in again by now, with more on it.
-    void finished(const PipelineResult& result, const CardVisualState& state);
+    void finished(const PipelineResult& result, const CardStanding& card);
     void blocked(const CardState& card, const QList<Issue>& issues);  // it can't be copied as it is
     void post(const QString& title, const QString& body, bool critical = false);
 
@@ -33,7 +33,7 @@ private:
     };
     static Message safe(const PipelineResult& result);
     static Message withNotices(const CardRecord& record);
-    static Message notSafe(const PipelineResult& result, const CardVisualState& state);
+    static Message notSafe(const PipelineResult& result, const CardStanding& card);
     void repeatError();
 
     const AppSettings& settings;

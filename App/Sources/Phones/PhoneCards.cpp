@@ -187,7 +187,7 @@ RemoteCard PhoneCards::waiting(const CardState& card, const QString& id) {
     RemoteCard phone{.id = id,
                      .volumeName = card.volumeName(),
                      .sizeBytes = card.volume ? qint64(card.volume->capacity) : 0,
-                     .statusText = CardVisualState::of(card).word()};
+                     .statusText = CardVisualState::of(standingOf(card)).word()};
     if (card.prepared) describePlan(card, phone);
     describeStart(card, phone);
     if (const auto note = KnownBackupNote::lines(card)) phone.backupNote = note->join(u'\n');

@@ -65,10 +65,9 @@ std::optional<SpaceForecast::Result> forecastOf(const AppModel& model, const Pro
 }
 
 ResultBanner bannerOf(const AppModel& model, const CardState& card) {
-    std::optional<CardRecord> record;
-    if (card.result)
-        record = model.context->history->record(card.result->record.id).value_or(card.result->record);
-    return resultBanner(card, record, record ? model.records.state(*record) : CardVisualState());
+    const CardRecord record =
+        model.context->history->record(card.result->record.id).value_or(card.result->record);
+    return resultBanner(record, model.records.standing(record));
 }
 
 }  // namespace

@@ -48,34 +48,14 @@ QList<Notice> TodayNotices::damagedFiles(const QStringList& setAside, const QLis
     return notices;
 }
 
-ResultBanner resultBanner(const CardState& card, const std::optional<CardRecord>& record,
-                          const CardVisualState& recordState) {
-    const bool isBackedUp = record && record->status != CardStatus::failed && !record->copies.isEmpty();
-    CardState now = card;
-    if (now.result && record) now.result->record = *record;
-    const CardVisualState state = isBackedUp ? recordState : CardVisualState::of(now);
-    const QString roll = card.roll();
-    const auto reason = record ? record->notSafeReason() : std::nullopt;
-    const QString notSafe = ui(u"%1 nicht formatieren"_s, u"Do not format %1"_s, roll);
-    switch (state.kind) {
-        case CardVisualState::safe:
-        case CardVisualState::locked: {
-            const qsizetype copies = record ? record->copies.size() : 0;
-            return {state, ui(u"%1 darf formatiert werden"_s, u"%1 is safe to format"_s, roll),
-                    ui(u"%1 von %1 Kopien geprüft · Prüfliste geschrieben"_s,
-                       u"%1 of %1 copies verified · checksum list written"_s, copies)};
-        }
-        case CardVisualState::warning:
-            return {state, ui(u"%1 ist gesichert"_s, u"%1 is backed up"_s, roll),
-                    reason ? reason->current() : ui(u"Hinweise ansehen"_s, u"see notices"_s)};
-        case CardVisualState::copiesMissing:
-            return {
-                state, notSafe,
-                ui(u"Eine Kopie liegt nicht mehr auf der Platte."_s, u"A copy is no longer on its drive."_s)};
-        default:
-            return {state, notSafe,
-                    reason         ? reason->current()
-                    : card.message ? card.message->current()
-                                   : ui(u"Fehler"_s, u"Error"_s)};
-    }
+ResultBanner resultBanner(const CardRecord& record, const CardStanding& card) {
+    const auto state = CardVisualState::of(card);
+    if (state.isSafe())
+        return {state, ui(u"%1 darf formatiert werden"_s, u"%1 is safe to format"_s, record.roll),
+                ui(u"%1 von %1 Kopien geprüft · Prüfliste geschrieben"_s,
+                   u"%1 of %1 copies verified · checksum list written"_s, record.copies.size())};
+    const QString reason = card.reason ? card.reason->current() : ui(u"Hinweise ansehen"_s, u"see notices"_s);
+    if (card.situation == CardSituation::notices)
+        return {state, ui(u"%1 ist gesichert"_s, u"%1 is backed up"_s, record.roll), reason};
+    return {state, ui(u"%1 nicht formatieren"_s, u"Do not format %1"_s, record.roll), reason};
 }

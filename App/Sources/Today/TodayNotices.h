@@ -24,6 +24,5 @@ struct ResultBanner {
     QString detail;
     bool operator==(const ResultBanner&) const = default;
 };
-// `record` is the card's record as the history has it now, and `recordState` how it is shown there.
-ResultBanner resultBanner(const CardState& card, const std::optional<CardRecord>& record,
-                          const CardVisualState& recordState);
+// `record` is the card's record as the history has it now.
+ResultBanner resultBanner(const CardRecord& record, const CardStanding& card);

@@ -3,20 +3,8 @@
 #include "Automation/CardArrival.h"
 #include "Files/AppLog.h"
 #include "Files/JSONStore.h"
-#include "Planning/DestinationPicker.h"
 #include "Platform/Preferences.h"
 #include "Support/ScreenshotDemo.h"
-
-namespace {
-
-// The card was not copied, and there may be an earlier backup of it.
-bool mayHoldMoreThanItsBackup(const CardState& card) {
-    if (card.result) return false;
-    if (card.prepared) return card.prepared->plan.previous.has_value();
-    return card.volume && card.volume->uuid && DestinationPicker::isKnownCard(*card.volume->uuid);
-}
-
-}  // namespace
 
 struct AutomationController::Private {
     Private(AutomationController& queue, ContextPtr context, CardSteps steps)
@@ -24,6 +12,7 @@ struct AutomationController::Private {
 
     AutomationController& queue;
     CardBoard board;
+    CardStandings standings{board};
     DiskWatcher watcher;
     BackupRechecks backups{board};
     CopyScheduler scheduler{board, [this](const CardItemPtr& card) { ended(card); }};
@@ -122,51 +111,12 @@ const std::optional<LText>& AutomationController::destinationNote() const {
 }
 
 bool AutomationController::devicesInUse() const {
-    return std::any_of(items().begin(), items().end(), [](const CardItemPtr& card) {
-        const CardState& state = card->state();
-        return state.isRunning() || state.queued || state.stage == PipelineStage::detected ||
-               state.checkingExisting;
-    });
+    return std::ranges::any_of(items(),
+                               [](const CardItemPtr& card) { return isBusy(situationOf(card->state())); });
 }
 
-TrafficLight AutomationController::levelOf(const CardItemPtr& card) const {
-    const CardState& state = card->state();
-    if (state.isRunning()) return TrafficLight::running;
-    switch (state.stage) {
-        case PipelineStage::waiting:
-            if (state.countdown) return TrafficLight::countdown;
-            return state.knownBackup() && state.backup && state.backup->dataMissing() ? TrafficLight::warning
-                                                                                      : TrafficLight::idle;
-        case PipelineStage::failed:
-            if (!state.result) return TrafficLight::error;
-            [[fallthrough]];
-        case PipelineStage::done: {
-            if (!state.result || recordChecks().value(state.result->record.id).dataMissing())
-                return TrafficLight::warning;
-            // The user may have acknowledged something since.
-            const CardRecord& ofRun = state.result->record;
-            const CardRecord record = context()->history->record(ofRun.id).value_or(ofRun);
-            if (record.safeToFormat()) return TrafficLight::safe;
-            // The card was inserted again: it is another item that counts.
-            if (record.status == CardStatus::copying) return TrafficLight::idle;
-            return record.status == CardStatus::failed ? TrafficLight::error : TrafficLight::warning;
-        }
-        default:
-            return TrafficLight::idle;
-    }
-}
-
-TrafficLight AutomationController::worstStatus() const {
-    TrafficLight worst = TrafficLight::idle;
-    bool isAllSafe = true;
-    for (const CardItemPtr& card : items()) {
-        const CardState& state = card->state();
-        const bool isLeftOut = state.stage == PipelineStage::cancelled && mayHoldMoreThanItsBackup(state);
-        worst = std::max(worst, levelOf(card));
-        isAllSafe = isAllSafe && ((state.isFinished() && !isLeftOut) || state.alreadySafe());
-    }
-    // Nobody shall read "all is safe" while a card is not.
-    return worst == TrafficLight::safe && !isAllSafe ? TrafficLight::idle : worst;
+const CardStandings& AutomationController::standings() const {
+    return d->standings;
 }
 
 bool AutomationController::automationOn() const {

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "Automation/CardItem.h"
-#include "Automation/CardSteps.h"
-#include "Automation/TrafficLight.h"
+#include "Automation/CardStandings.h"
 
 class DiskWatcher;
 
@@ -28,7 +26,8 @@ public:
     const QList<CardItemPtr>& items() const;  // the newest first
     CardItemPtr item(const QUuid& id) const;  // null when it is not listed any more
     qint64 revision() const;
-    TrafficLight worstStatus() const;
+    const CardStandings& standings() const;  // how each card stands
+    TrafficLight worstStatus() const { return standings().light(); }
     const QMap<QUuid, BackupCheck>& recordChecks() const;  // by record: whether its copies are still there
     const QMap<QString, QString>& heldBack() const;  // disks that can't be mounted read-only, with the reason
     QStringList silentDisks() const;  // what was plugged in and does not answer: it may be a card
@@ -92,8 +91,6 @@ public:
     std::function<void(const VolumeInfo& card, const JobState&)> onCopied;
 
 private:
-    TrafficLight levelOf(const CardItemPtr& card) const;
-
     struct Private;
     const std::unique_ptr<Private> d;
 };

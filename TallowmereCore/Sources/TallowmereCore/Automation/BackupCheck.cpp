@@ -62,7 +62,7 @@ QList<VolumeInfo> withoutOthers(const CardRecord& record, const VerifiedCopy& co
 
 BackupCheck BackupCheck::check(const CardRecord& record, const QList<VolumeInfo>& volumes) {
     BackupCheck check;
-    check.recordSafe = record.safeToFormat();
+    check.recordSafe = record.wasSafeToFormat();
     check.isLocked = record.isLocked();
     for (const VerifiedCopy& copy : record.copies)
         check.copies << Copy{.volumeUUID = copy.volumeUUID,
@@ -90,7 +90,9 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QStri
     const bool isReplaced = std::any_of(volumes.begin(), volumes.end(), [&](const VolumeInfo& volume) {
         return volume.uuid && volume.name == copy.volumeName;
     });
-    return isReplaced ? State{.kind = State::Kind::replaced} : State();
+    if (isReplaced) return {.kind = State::Kind::replaced};
+    // What was gone does not come back because its drive leaves.
+    return copy.lostAt ? State{.kind = State::Kind::missing, .missing = files.size(), .of = files.size()} : State();
 }
 
 bool BackupCheck::safe() const {

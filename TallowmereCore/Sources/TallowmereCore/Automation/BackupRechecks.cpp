@@ -14,15 +14,16 @@ std::chrono::duration<double> since(const std::optional<std::chrono::steady_cloc
     return moment ? std::chrono::steady_clock::now() - *moment : std::chrono::hours(24 * 365);
 }
 
-// A copy that was gone does not come back because its drive leaves.
-void keepLosses(BackupCheck& now, const BackupCheck& before) {
+// What the looks have shown about copies on connected drives.
+void remember(History& history, const CardRecord& record, const BackupCheck& check) {
     using Kind = BackupCheck::State::Kind;
-    if (!before.dataMissing()) return;
-    for (BackupCheck::Copy& copy : now.copies)
-        for (const BackupCheck::Copy& known : before.copies)
-            if (copy.state.kind == Kind::notConnected && known.state.kind == Kind::missing &&
-                known.volumeUUID == copy.volumeUUID && known.copiedAt == copy.copiedAt)
-                copy.state = known.state;
+    QList<History::Look> looks;
+    for (qsizetype index = 0; index < check.copies.size(); ++index) {
+        const Kind kind = check.copies[index].state.kind;
+        if (kind == Kind::present || kind == Kind::missing)
+            looks.append({record.id, record.copies[index], kind == Kind::present});
+    }
+    history.noteLooks(looks);
 }
 
 }  // namespace
@@ -54,15 +55,19 @@ void BackupRechecks::check(double minInterval) {
         Answers answers;
         QList<CardRecord> records;
         if (withRecords && project) records = context->history->cards(project->id);
-        records.removeIf([](const CardRecord& record) { return !record.safeToFormat(); });
+        records.removeIf([](const CardRecord& record) { return !record.wasSafeToFormat(); });
         const auto volumes =
             cards.isEmpty() && records.isEmpty() ? QList<VolumeInfo>() : context->volumes->mountedVolumes();
-        for (auto card = cards.begin(); card != cards.end(); ++card)
-            answers.cards[card.key()] = BackupCheck::check(*card, volumes);
+        const auto look = [&](const CardRecord& record) {
+            const BackupCheck check = BackupCheck::check(record, volumes);
+            remember(*context->history, record, check);
+            return check;
+        };
+        for (auto card = cards.begin(); card != cards.end(); ++card) answers.cards[card.key()] = look(*card);
         if (withRecords) answers.records.emplace();
         for (const CardRecord& record : std::as_const(records))
             if (!answers.records->contains(record.id))
-                answers.records->insert(record.id, BackupCheck::check(record, volumes));
+                answers.records->insert(record.id, look(record));
         return answers;
     };
     inBackground(&board, work, [this](const Answers& answers) { publish(answers); });
@@ -87,8 +92,6 @@ void BackupRechecks::publish(Answers answers) {
         hasChanged = true;
     }
     if (answers.records) {
-        for (auto answer = answers.records->begin(); answer != answers.records->end(); ++answer)
-            keepLosses(*answer, records.value(answer.key()));
         lastRecordCheck = lastCheck;
         hasChanged |= std::exchange(records, *answers.records) != *answers.records;
     }

@@ -207,6 +207,7 @@ void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLau
         state.mountedWritable = !volume.isReadOnly && watcher.isLeftWritable(disk);
     });
     board.insert(card, medium);
+    board.see(card);
     if (onDetected) onDetected(card);
     preparation.prepare(card);
 }
@@ -242,6 +243,7 @@ void CardArrival::unmounted(const DiskInfo& disk) {
                    (!state.isFinished() || (state.stage == PipelineStage::failed && !state.result))) {
             AppLog::write(u"card %1 removed before copying"_s.arg(state.logName()));
             preparation.cancel(card);
+            board.noteFate(card, CardFate::removed);
             card->change([](CardState& state) {
                 state.stage = PipelineStage::cancelled;
                 state.message = text("Karte entfernt", "card removed");
@@ -288,6 +290,7 @@ void CardArrival::addManually(const QString& folder) {
         if (place.volume && place.volume->mountPath == path)
             card->change([&](CardState& state) { state.volume = place.volume; });
         board.insert(card, place.medium);
+        board.see(card);
         preparation.prepare(card);
     });
 }

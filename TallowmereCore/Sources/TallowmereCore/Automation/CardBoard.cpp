@@ -1,5 +1,7 @@
 #include "Automation/CardBoard.h"
 
+#include "Cards/ShootDay.h"
+
 QSet<QString> QueueFacts::cardPaths() const {
     const std::lock_guard guard(lock);
     return paths;
@@ -66,6 +68,47 @@ CardItemPtr CardBoard::successor(const CardItemPtr& card) const {
         if (other->state().mountPath == card->state().mountPath) return other;
     }
     return nullptr;
+}
+
+void CardBoard::see(const CardItemPtr& card) {
+    const CardState& state = card->state();
+    const Date now = context->clock->now();
+    const CardSight sight{.volumeUUID = state.volume ? state.volume->uuid : std::nullopt,
+                          .name = state.volumeName(),
+                          .day = ShootDay::day(now, QTimeZone::systemTimeZone()),
+                          .seenAt = now};
+    card->change([&](CardState& state) { state.sight = sight.id; });
+    context->history->seen.see(sight);
+}
+
+void CardBoard::noteContent(const CardItemPtr& card) {
+    const CardState& state = card->state();
+    const PreparedCard& prepared = *state.prepared;
+    const CardPlan& plan = prepared.plan;
+    const bool isRead = prepared.scan.unreadable.isEmpty();
+    const bool isUnchanged = plan.previous && plan.previous->fingerprint == plan.fingerprint;
+    if (isRead && (prepared.scan.files.isEmpty() || isUnchanged)) return settle(card);
+    const Date now = context->clock->now();
+    context->history->seen.see({.id = state.sight.value_or(state.id),
+                                .volumeUUID = state.volume ? state.volume->uuid : std::nullopt,
+                                .name = state.volumeName(),
+                                .day = ShootDay::day(now, QTimeZone::systemTimeZone()),
+                                .seenAt = now,
+                                .isRead = isRead,
+                                .files = prepared.scan.sizes(),
+                                .fingerprint = plan.fingerprint,
+                                .projectID = prepared.projectID,
+                                .roll = plan.roll,
+                                .cameraName = plan.cameraName});
+}
+
+void CardBoard::noteFate(const CardItemPtr& card, CardFate fate) {
+    if (card->state().sight)
+        context->history->seen.change(*card->state().sight, [&](CardSight& sight) { sight.fate = fate; });
+}
+
+void CardBoard::settle(const CardItemPtr& card) {
+    if (card->state().sight) context->history->seen.settle(*card->state().sight);
 }
 
 void CardBoard::change(const CardItemPtr& card, const std::function<void(CardState&)>& edit) {

@@ -56,6 +56,13 @@ public:
 
     QMap<QString, DiskInfo> disks;  // what is mounted now, by device name
 
+    // Stores that the card was seen. Until it is read, nobody knows what is on it.
+    void see(const CardItemPtr& card);
+    // Stores what is on it, unless all of it is known already.
+    void noteContent(const CardItemPtr& card);
+    void noteFate(const CardItemPtr& card, CardFate fate);
+    void settle(const CardItemPtr& card);  // its record knows all that is to be known
+
     // Changes a card and announces it.
     void change(const CardItemPtr& card, const std::function<void(CardState&)>& edit);
     void announce();

@@ -12,6 +12,7 @@ struct CardState {
     std::optional<QString> bsdName;  // of its disk; none for a folder that was added by hand
     std::optional<VolumeInfo> volume;
     Date insertedAt = currentDate();
+    std::optional<QUuid> sight;  // what History::seen keeps of it until its copy has ended
 
     PipelineStage stage = PipelineStage::detected;
     std::optional<PreparedCard> prepared;

@@ -119,6 +119,7 @@ void CardPreparation::cancel(const CardItemPtr& card) {
         state.queued = false;
         if (!state.isFinished()) state.stage = PipelineStage::cancelled;
     });
+    board.noteFate(card, CardFate::leftOut);
     scheduler.remove(card);
 }
 
@@ -151,6 +152,7 @@ void CardPreparation::finish(const CardItemPtr& card, const Outcome& outcome) {
         return;
     }
     card->change([&](CardState& state) { state.prepared = outcome.card; });
+    board.noteContent(card);
     AppLog::write(recognized(card->state()));
 
     if (outcome.card->blocking()) {

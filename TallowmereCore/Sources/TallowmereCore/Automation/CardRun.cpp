@@ -3,6 +3,7 @@
 #include <errno.h>
 
 #include "Automation/CopyTraces.h"
+#include "Cards/ShootDay.h"
 #include "Engine/CopyEngine.h"
 #include "Engine/JobRecorder.h"
 #include "Files/AppLog.h"
@@ -123,7 +124,8 @@ void CardRun::tell(PipelineStage stage, const std::optional<CopyProgress>& progr
 
 void CardRun::openRecord() {
     record = plan.previous.value_or(
-        CardRecord{.projectID = card.projectID,
+        CardRecord{.id = plan.recordID,
+                   .projectID = card.projectID,
                    .cardVolumeUUID = plan.cardVolumeUUID,
                    .cardName = plan.cardName,
                    .kind = plan.card.kind,
@@ -146,8 +148,19 @@ void CardRun::openRecord() {
         stored.status = CardStatus::copying;
         // What is copied is only known at the end. Until then, the earlier copies vouch for no new clip.
         stored.startedFiles = card.scan.sizes();
+        stored.begunAs = context->history->nextEvent();
+        noteDay(stored);
     });
     keepVerdicts(record);
+}
+
+// A card that goes on for days belongs to each of them.
+void CardRun::noteDay(CardRecord& stored) const {
+    const QTimeZone zone = QTimeZone::systemTimeZone();
+    const QString today = ShootDay::day(context->clock->now(), zone);
+    QList<QString> days = stored.furtherDays.value_or(QList<QString>());
+    if (stored.day == today || ShootDay::day(stored.createdAt, zone) == today || days.contains(today)) return;
+    stored.furtherDays = days << today;
 }
 
 void CardRun::save(const std::function<void(CardRecord&)>& change) {

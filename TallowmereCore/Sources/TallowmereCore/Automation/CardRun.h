@@ -33,6 +33,7 @@ private:
                        const std::optional<LText>& message = std::nullopt);
 
     void openRecord();
+    void noteDay(CardRecord& stored) const;
     void makeFolders();
     void copy();
     void writeHashLists();

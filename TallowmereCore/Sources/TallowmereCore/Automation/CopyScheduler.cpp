@@ -190,6 +190,7 @@ void CopyScheduler::finish(const CardItemPtr& card, const PipelineResult& result
         state.stage =
             result.record.status == CardStatus::failed ? PipelineStage::failed : PipelineStage::done;
     });
+    board.settle(card);
     eject(card);
     ended(card);
     pump();

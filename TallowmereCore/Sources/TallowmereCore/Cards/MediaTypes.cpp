@@ -110,6 +110,22 @@ MediaType MediaTypes::ofFile(QStringView path) {
     return point < 0 ? MediaType() : of(path.mid(point + 1));
 }
 
+bool MediaTypes::isFootage(QStringView path) {
+    const MediaType type = ofFile(path);
+    switch (type.kind) {
+        case video:
+        case audio:
+        case image:
+        case raw:
+            return true;
+        case folder:
+        case sidecar:
+        case other:
+            break;
+    }
+    return type.is(cardSound) || type.is(cardPhoto);
+}
+
 QSet<QString> MediaTypes::extensions(MediaUse use) {
     QSet<QString> extensions;
     for (const Row& row : table)

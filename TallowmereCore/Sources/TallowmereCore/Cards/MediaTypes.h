@@ -42,6 +42,8 @@ namespace MediaTypes {
 
 MediaType of(QStringView extension);
 MediaType ofFile(QStringView path);
+// A clip, a photo or a recording: what a card is there for. Everything else, cameras write anew as they like.
+bool isFootage(QStringView path);
 
 // In lower case.
 QSet<QString> extensions(MediaUse use);

@@ -25,15 +25,26 @@ bool CardRecord::safeToFormat() const {
 qsizetype CardRecord::driveCount() const {
     QStringList identities;
     for (const VerifiedCopy& copy : copies)
-        if (!copy.damagedAt) identities << copy.physicalIdentity;
+        if (!copy.damagedAt && !copy.lostAt) identities << copy.physicalIdentity;
     return PhysicalIdentity::separateDrives(identities);
 }
 
 bool CardRecord::isBackedUp() const {
-    // A card that came back with new clips, whose copy was stopped.
-    const bool holdsMore = startedFiles && !includes(files, *startedFiles);
-    return status != CardStatus::failed && !holdsMore && driveCount() >= 2 &&
+    return status != CardStatus::failed && !holdsMore() && driveCount() >= 2 &&
            std::none_of(issues.begin(), issues.end(), blocks);
+}
+
+bool CardRecord::wasSafeToFormat() const {
+    if (std::none_of(copies.begin(), copies.end(), [](const VerifiedCopy& copy) { return copy.lostAt; }))
+        return safeToFormat();
+    CardRecord before = *this;
+    for (VerifiedCopy& copy : before.copies) copy.lostAt.reset();
+    return before.safeToFormat();
+}
+
+// A card that came back with new clips, whose copy was stopped.
+bool CardRecord::holdsMore() const {
+    return startedFiles && !includes(files, *startedFiles);
 }
 
 std::optional<LText> CardRecord::notSafeReason() const {

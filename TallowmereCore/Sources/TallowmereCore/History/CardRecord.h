@@ -29,11 +29,13 @@ struct VerifiedCopy {
     // A later check found files of the card different or missing. Such a copy is still checked and repaired,
     // but does not count.
     std::optional<Date> damagedAt;
+    // Its files were no longer on the drive, or the drive was erased. It counts again when they are seen there.
+    std::optional<Date> lostAt;
 
     FolderPlace place() const { return {volumeUUID, pathInVolume, rollPath}; }
 
     JSON_FIELDS(VerifiedCopy, volumeUUID, volumeName, physicalIdentity, rollPath, pathInVolume, verifiedAt,
-                mhlFile, damagedAt)
+                mhlFile, damagedAt, lostAt)
     bool operator==(const VerifiedCopy&) const = default;
 };
 
@@ -87,6 +89,9 @@ struct CardRecord {
     std::optional<QMap<QString, quint64>> startedFiles;  // the card's listing while a copy runs
     std::optional<QList<QString>> rollFolder;            // below a drive's root, one component each
     std::optional<QList<EarlierCopy>> earlierCopies;
+    // Tells which of two copies began later, whatever the clock said: History::nextEvent when it began.
+    std::optional<qint64> begunAs;
+    std::optional<QList<QString>> furtherDays;  // the shooting days after its first on which it was copied
 
     // The one rule that frees a card: every copy that was planned is verified, on at least two different
     // physical drives, the card was read twice, nothing blocks, and whatever needs it was acknowledged.
@@ -96,6 +101,10 @@ struct CardRecord {
     // The part of it that is about the copies: they lie undamaged on two different drives, hold everything
     // that is known to be on the card, and nothing speaks against what they hold.
     bool isBackedUp() const;
+    // It would be, had none of its copies been lost since.
+    bool wasSafeToFormat() const;
+    // More lay on the card when its last copy began than its copies hold.
+    bool holdsMore() const;
     // Why the card is not safe yet; absent exactly when it is.
     std::optional<LText> notSafeReason() const;
     // Why there is no report; absent when there is one.
@@ -111,6 +120,6 @@ struct CardRecord {
                 serial, letter, cameraName, roll, day, dayNumber, createdAt, status, copies, files,
                 fileHashes, totalBytes, clipCount, notes, lockedAt, unlockedAt, lockBackupPath, reportSHA256,
                 issues, suspectReader, secondReadDone, lastMHLCheck, clipTests, clipNotes, stillComparisons,
-                reportFiles, startedFiles, rollFolder, earlierCopies)
+                reportFiles, startedFiles, rollFolder, earlierCopies, begunAs, furtherDays)
     bool operator==(const CardRecord&) const = default;
 };

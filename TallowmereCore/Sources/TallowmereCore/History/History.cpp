@@ -3,6 +3,7 @@
 #include <QHash>
 
 #include "Scan/Fingerprint.h"
+#include "Support/Paths.h"
 #include "Support/Text.h"
 
 namespace {
@@ -130,6 +131,14 @@ std::optional<Date> damagedAt(const VerifiedCopy& copy, const QMap<QString, quin
 
 }  // namespace
 
+namespace {
+
+QString cardKey(const std::optional<QString>& volumeUUID, const QString& name) {
+    return volumeUUID ? u"uuid:"_s + *volumeUUID : u"name:"_s + name;
+}
+
+}  // namespace
+
 struct History::Snapshot {
     HistoryData data;
     quint64 revision = 0;
@@ -137,7 +146,8 @@ struct History::Snapshot {
     // By place in the list.
     struct Index {
         QHash<QUuid, qsizetype> byID;
-        QHash<QString, QList<qsizetype>> verifiedByCard;  // the verified records of each card volume
+        QHash<QString, QList<qsizetype>>
+            byCard;  // the records of each card volume; of its name without a UUID
     };
     // Made when somebody first asks.
     const Index& index() const {
@@ -145,8 +155,7 @@ struct History::Snapshot {
             for (qsizetype i = 0; i < data.cards.size(); ++i) {
                 const CardRecord& card = data.cards[i];
                 if (!places.byID.contains(card.id)) places.byID.insert(card.id, i);
-                if (card.cardVolumeUUID && card.status == CardStatus::verified && !card.copies.isEmpty())
-                    places.verifiedByCard[*card.cardVolumeUUID].append(i);
+                places.byCard[cardKey(card.cardVolumeUUID, card.cardName)].append(i);
             }
         });
         return places;
@@ -158,7 +167,10 @@ private:
 };
 
 History::History(const QString& path, std::function<void(const QList<QString>&)> noteCards)
-    : noteCards(std::move(noteCards)), file(path), saver(path, [this] { file.save(data()); }) {
+    : seen(Paths::sibling(path, u"seen-cards.json"_s)),
+      noteCards(std::move(noteCards)),
+      file(path),
+      saver(path, [this] { file.save(data()); }) {
     const auto loaded = std::make_shared<Snapshot>();
     try {
         loaded->data = file.load();
@@ -239,16 +251,35 @@ std::optional<CardRecord> History::previousRecord(const QUuid& project,
     return std::nullopt;
 }
 
+QList<CardRecord> History::cardsOf(const std::optional<QString>& volumeUUID, const QString& name) const {
+    const auto state = snapshot();
+    QList<CardRecord> cards;
+    for (const qsizetype place : state->index().byCard.value(cardKey(volumeUUID, name)))
+        cards << state->data.cards[place];
+    return cards;
+}
+
+// Records of earlier releases do not tell, and began before all others.
+bool History::isLater(const CardRecord& a, const CardRecord& b) {
+    if (a.begunAs || b.begunAs) return a.begunAs.value_or(0) > b.begunAs.value_or(0);
+    return a.createdAt > b.createdAt;
+}
+
+qint64 History::nextEvent() const {
+    return snapshot()->data.events.value_or(0) + 1;
+}
+
 std::optional<CardRecord> History::laterBackup(const CardRecord& record) const {
     const bool stopped = record.status == CardStatus::partial || record.status == CardStatus::failed;
     if (!stopped || !record.isUnfinishedCopy() || !record.cardVolumeUUID) return std::nullopt;
-    const auto state = snapshot();
-    const QList<qsizetype> places = state->index().verifiedByCard.value(*record.cardVolumeUUID);
-    for (auto place = places.crbegin(); place != places.crend(); ++place) {
-        const CardRecord& candidate = state->data.cards[*place];
-        if (candidate.projectID != record.projectID || candidate.id == record.id) continue;
+    const QList<CardRecord> ofCard = cardsOf(record.cardVolumeUUID, record.cardName);
+    for (auto card = ofCard.crbegin(); card != ofCard.crend(); ++card) {
+        const CardRecord& candidate = *card;
+        if (candidate.projectID != record.projectID || candidate.id == record.id ||
+            candidate.status != CardStatus::verified || candidate.copies.isEmpty())
+            continue;
         if (candidate.fingerprint == record.fingerprint) return candidate;
-        if (record.startedFiles && !record.startedFiles->isEmpty() &&
+        if (record.startedFiles && !record.startedFiles->isEmpty() && isLater(candidate, record) &&
             includes(candidate.files, *record.startedFiles))
             return candidate;
     }
@@ -296,6 +327,7 @@ void History::update(const std::function<void(HistoryData&)>& change) {
         next->data = before->data;
         next->revision = before->revision + 1;
         change(next->data);
+        next->data.events = before->data.events.value_or(0) + 1;
         const std::lock_guard guard(lock);
         current = next;
     }
@@ -345,6 +377,26 @@ void History::noteCheck(const FolderCheck& check) {
             // All others go on sharing their content with the state before.
             if (card != data.cards.at(i)) data.cards[i] = card;
         }
+    });
+}
+
+void History::noteLooks(const QList<Look>& looks) {
+    const auto isNews = [](const VerifiedCopy& copy, const Look& look) {
+        return copy.place().isSameAs(look.copy.place()) && copy.verifiedAt == look.copy.verifiedAt &&
+               copy.lostAt.has_value() == look.isThere;
+    };
+    const auto isKnown = [&](const Look& look) {
+        const auto card = record(look.record);
+        return !card ||
+               std::ranges::none_of(card->copies, [&](const auto& copy) { return isNews(copy, look); });
+    };
+    if (std::ranges::all_of(looks, isKnown)) return;
+    update([&](HistoryData& data) {
+        for (const Look& look : looks)
+            if (CardRecord* card = find(data, look.record))
+                for (VerifiedCopy& copy : card->copies)
+                    if (isNews(copy, look))
+                        copy.lostAt = look.isThere ? std::nullopt : std::optional(currentDate());
     });
 }
 

@@ -6,6 +6,7 @@
 
 #include "Files/StoreSaver.h"
 #include "History/HistoryFile.h"
+#include "History/SeenCards.h"
 #include "Scan/ScanResult.h"
 
 // Whether `all` holds every file of `some` with the same size.
@@ -40,7 +41,13 @@ public:
     std::optional<CardRecord> previousRecord(const QUuid& project, const std::optional<QString>& volumeUUID,
                                              const ScanResult& scan) const;
 
-    // For an offload that never finished: a verified one of the same card.
+    // The records of a card, in the history's order. One without a volume UUID is known by its name.
+    QList<CardRecord> cardsOf(const std::optional<QString>& volumeUUID, const QString& name) const;
+    // Whether the last copy of `a` began after that of `b`.
+    static bool isLater(const CardRecord& a, const CardRecord& b);
+    qint64 nextEvent() const;  // for what is about to be stored, to tell later in which order things happened
+
+    // For an offload that never finished: a later, verified one of the same card.
     std::optional<CardRecord> laterBackup(const CardRecord& record) const;
 
     // The roll folders on every drive, relative to its root. Such drives are never formatted unasked.
@@ -73,8 +80,18 @@ public:
     // Offloads that were running when the process ended become partial. Called once at the start.
     void closeInterrupted();
 
+    // What a look at a copy has shown: its files are there, or are no longer on their drive.
+    struct Look {
+        QUuid record;
+        VerifiedCopy copy;  // as it was when somebody looked
+        bool isThere = true;
+    };
+    void noteLooks(const QList<Look>& looks);
+
     void save();
     void flush();  // waits until every change is written or has failed
+
+    SeenCards seen;  // and not copied since
 
 private:
     struct Snapshot;  // one state of the history, never changed once it is published

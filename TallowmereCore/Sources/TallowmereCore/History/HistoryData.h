@@ -10,8 +10,9 @@ struct HistoryData {
     QMap<QString, QString> cameraNamesByCard;  // by card volume UUID, for cameras without a known serial
     QMap<QString, qint64> readerMismatches;
     QMap<QString, Date> mhlChecks;  // by the drive's volume UUID, else its volume name
+    std::optional<qint64> events;   // how often it was changed: it grows whatever the clock says
 
     JSON_FIELDS(HistoryData, version, cards, cameraNamesBySerial, cameraNamesByCard, readerMismatches,
-                mhlChecks)
+                mhlChecks, events)
     bool operator==(const HistoryData&) const = default;
 };

@@ -18,5 +18,5 @@ LText ResumedCopy::text() const {
 
 std::optional<CardRecord> CardPlan::unchangedSafeRecord() const {
     const bool isUnchanged = previous && !fingerprint.isEmpty() && fingerprint == previous->fingerprint;
-    return isUnchanged && previous->safeToFormat() ? previous : std::nullopt;
+    return isUnchanged && previous->wasSafeToFormat() ? previous : std::nullopt;
 }

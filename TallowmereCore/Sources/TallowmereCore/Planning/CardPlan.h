@@ -47,6 +47,7 @@ struct CardPlan {
     QList<QList<QString>> extraFolders;
     QList<Issue> issues;
     std::optional<CardRecord> previous;  // the card's earlier offload
+    QUuid recordID = QUuid::createUuid();  // of the record that its copy goes on with, or begins
     bool unknownCamera = false;          // copied under the letter X
     bool autoStart = false;              // needs no answer from the user first
 

@@ -116,6 +116,7 @@ CardPlan CardPlanner::plan(const QString& cardRoot, const std::optional<VolumeIn
     // A fresh copy is a new one, but the card is still the same.
     const auto earlier = history.previousRecord(project.id, plan.cardVolumeUUID, scan);
     if (!overrides.freshCopy.value_or(false)) plan.previous = earlier;
+    if (plan.previous) plan.recordID = plan.previous->id;
 
     planDay(plan, earlier, project, overrides);
     planCamera(plan, earlier, project, history, overrides);

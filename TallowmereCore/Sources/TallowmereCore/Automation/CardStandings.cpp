@@ -1,0 +1,241 @@
+#include "Automation/CardStandings.h"
+
+#include "Cards/MediaTypes.h"
+#include "Cards/ShootDay.h"
+#include "Files/JSONStore.h"
+#include "Files/SaveProblems.h"
+#include "Support/Paths.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Whether two listings have a clip, a photo or a recording of the same name and size. Small files do not tell
+// whose they are.
+bool shareFootage(const QMap<QString, quint64>& a, const QMap<QString, quint64>& b) {
+    return std::any_of(a.constKeyValueBegin(), a.constKeyValueEnd(), [&](const auto& file) {
+        return b.value(file.first) == file.second && b.contains(file.first) &&
+               MediaTypes::isFootage(file.first);
+    });
+}
+
+// Everything that the card is known to have held when its last copy began.
+const QMap<QString, quint64>& listing(const CardRecord& record) {
+    return record.startedFiles && !record.startedFiles->isEmpty() ? *record.startedFiles : record.files;
+}
+
+bool isOnSameCard(const CardSight& sight, const CardRecord& record) {
+    return sight.volumeUUID == record.cardVolumeUUID && (sight.volumeUUID || sight.name == record.cardName);
+}
+
+LText reasonFor(const CardRecord& record, CardSituation situation) {
+    if (situation == CardSituation::copyMissing)
+        return text("Eine Kopie liegt nicht mehr auf der Platte.", "A copy is no longer on its drive.");
+    // All that is missing is the end of a copy, say because a drive dropped out, and a further copy was made
+    // since.
+    CardRecord ended = record;
+    if (std::exchange(ended.status, CardStatus::verified) == CardStatus::partial && ended.safeToFormat())
+        return text(
+            "Die Kopie wurde nicht zu Ende gebracht. Bitte die Karte einstecken und die Kopie fortsetzen.",
+            "The copy was not brought to its end. Please insert the card and resume the copy.");
+    if (record.holdsMore() && !record.files.isEmpty() && record.status != CardStatus::copying)
+        return text(
+            "Auf der Karte sind neue Clips, die nicht gesichert sind. Bitte die Karte einstecken und die "
+            "Kopie fortsetzen.",
+            "The card holds new clips that are not backed up. Please insert the card and resume the copy.");
+    return *record.notSafeReason();
+}
+
+CardStanding standing(const CardState& card, const std::optional<LText>& reason) {
+    return {.situation = situationOf(card),
+            .reason = reason,
+            .countdown = card.countdown,
+            .copied = card.progress ? card.progress->fraction() : 0};
+}
+
+LText mayHoldMore(bool isThere) {
+    return isThere ? text("Die Karte steckt wieder und kann mehr enthalten, als gesichert ist.",
+                          "The card is in again and may hold more than was backed up.")
+                   : text(
+                         "Die Karte war wieder eingesteckt und kann mehr enthalten, als gesichert ist. Bitte "
+                         "noch "
+                         "einmal einstecken und kopieren.",
+                         "The card was inserted again and may hold more than was backed up. Please insert it "
+                         "once "
+                         "more and copy it.");
+}
+
+bool isOfDay(const CardRecord& record, const QString& day, Date noon, const QTimeZone& zone) {
+    return record.day == day || (record.furtherDays && record.furtherDays->contains(day)) ||
+           (std::chrono::abs(record.createdAt - noon) < 48h && ShootDay::day(record.createdAt, zone) == day);
+}
+
+}  // namespace
+
+CardStanding standingOf(const CardState& card) {
+    if (card.result && !card.isRunning()) return standingOf(card.result->record);
+    const bool mayBeFormatted = isSafe(situationOf(card));
+    return standing(card, mayBeFormatted ? std::nullopt : card.message);
+}
+
+CardStanding standingOf(const CardRecord& record) {
+    const CardSituation situation = situationOf(record);
+    return {situation, isSafe(situation) ? std::nullopt : std::optional(reasonFor(record, situation))};
+}
+
+QString KnownCard::name() const {
+    if (record) return record->roll;
+    if (item && (item->state().prepared || item->state().result)) return item->state().roll();
+    if (sight && sight->roll) return *sight->roll;
+    return item ? item->state().volumeName() : sight ? sight->name : QString();
+}
+
+// The card whose copy this record describes just now. While its reports are written, the record already says
+// how it ended.
+CardItemPtr CardStandings::copying(const CardRecord& record) const {
+    for (const CardItemPtr& item : board.items()) {
+        const CardState& card = item->state();
+        if (card.isRunning() && card.prepared && card.prepared->plan.recordID == record.id) return item;
+    }
+    return nullptr;
+}
+
+CardStanding CardStandings::of(const CardRecord& record) const {
+    const History& history = *board.context->history;
+    if (const CardItemPtr item = copying(record)) return standing(item->state(), record.notSafeReason());
+    if (history.laterBackup(record)) return {CardSituation::replaced, record.notSafeReason()};
+    const CardStanding alone = standingOf(record);
+    if (!isSafe(alone.situation)) return alone;
+    if (const auto since = seenSince(record)) return *since;
+    if (const auto reason = doubt()) return {CardSituation::doubtful, reason};
+    return alone;
+}
+
+// What has been seen of the record's card since speaks against its copies when the card may hold more than
+// they do.
+std::optional<CardStanding> CardStandings::seenSince(const CardRecord& record) const {
+    const History& history = *board.context->history;
+    const QList<CardRecord> others = history.cardsOf(record.cardVolumeUUID, record.cardName);
+    const auto isLater = [&](const CardRecord& other) {
+        return other.id != record.id && History::isLater(other, record);
+    };
+    for (const CardSight& sight : history.seen.cards()) {
+        if (!isOnSameCard(sight, record)) continue;
+        // What nobody could read is taken for what was last known to be on the card.
+        const bool isLast = std::ranges::none_of(others, [&](const CardRecord& other) {
+            return isLater(other) && !shareFootage(listing(other), record.files);
+        });
+        if (sight.isRead ? !shareFootage(sight.files, record.files) : !isLast) continue;
+        for (const CardItemPtr& item : board.items())
+            if (item->state().sight == sight.id && item->state().stage != PipelineStage::cancelled)
+                return standing(item->state(), mayHoldMore(true));
+        return CardStanding{sight.isRead ? CardSituation::holdsMore : CardSituation::unread,
+                            mayHoldMore(false)};
+    }
+    // It was copied again under a record of its own, and that copy is not whole.
+    for (const CardRecord& other : others)
+        if (isLater(other) && other.fingerprint != record.fingerprint && !other.isBackedUp() &&
+            shareFootage(listing(other), record.files))
+            return CardStanding{CardSituation::holdsMore, mayHoldMore(false)};
+    return std::nullopt;
+}
+
+CardStanding CardStandings::of(const CardItemPtr& item) const {
+    const CardState& card = item->state();
+    if (card.result && !card.isRunning())
+        return of(board.context->history->record(card.result->record.id).value_or(card.result->record));
+    const CardStanding alone = standingOf(card);
+    const auto reason = isSafe(alone.situation) ? doubt() : std::nullopt;
+    return reason ? CardStanding{CardSituation::doubtful, reason} : alone;
+}
+
+QList<KnownCard> CardStandings::ofDay(const QString& day) const {
+    const History& history = *board.context->history;
+    QList<KnownCard> found;
+    QSet<QUuid> listed, sights;
+    // What waits or is being copied.
+    for (const CardItemPtr& item : board.items()) {
+        const CardState& card = item->state();
+        if (card.result || card.stage == PipelineStage::cancelled) continue;
+        KnownCard known{.item = item, .standing = of(item)};
+        if (card.prepared) known.record = history.record(card.prepared->plan.recordID);
+        if (known.record) listed << known.record->id;
+        if (card.sight) known.sight = history.seen.card(*card.sight);
+        if (card.sight) sights << *card.sight;
+        found << known;
+    }
+    const Date noon = ShootDay::date(day) + 12h;
+    const QTimeZone zone = QTimeZone::systemTimeZone();
+    const QList<CardRecord> records = history.cards();
+    for (auto record = records.crbegin(); record != records.crend(); ++record) {
+        if (listed.contains(record->id) || !isOfDay(*record, day, noon, zone)) continue;
+        KnownCard known{.record = *record, .standing = of(*record)};
+        for (const CardItemPtr& item : board.items())
+            if (item->state().result && item->state().result->record.id == record->id && !known.item)
+                known.item = item;
+        found << known;
+    }
+    // What was seen and not copied. Where its card has a record of the day, that one says so.
+    for (const CardSight& sight : history.seen.cards()) {
+        if (sights.contains(sight.id) || sight.day < day) continue;
+        const bool isTold = std::ranges::any_of(found, [&](const KnownCard& card) {
+            return card.record && isOnSameCard(sight, *card.record) && !isSafe(card.standing.situation);
+        });
+        if (!isTold) found << KnownCard{.sight = sight, .standing = {CardSituation::leftOut, std::nullopt}};
+    }
+    return found;
+}
+
+TrafficLight CardStandings::lightOf(CardSituation situation) {
+    switch (situation) {
+        case CardSituation::copying:
+        case CardSituation::checking:
+        case CardSituation::testing:
+        case CardSituation::reporting:
+            return TrafficLight::running;
+        case CardSituation::countdown:
+            return TrafficLight::countdown;
+        case CardSituation::safe:
+        case CardSituation::locked:
+        case CardSituation::confirmed:
+            return TrafficLight::safe;
+        case CardSituation::notices:
+        case CardSituation::copyMissing:
+        case CardSituation::doubtful:
+            return TrafficLight::warning;
+        case CardSituation::blocked:
+        case CardSituation::incomplete:
+        case CardSituation::holdsMore:
+        case CardSituation::unread:
+            return TrafficLight::error;
+        case CardSituation::reading:
+        case CardSituation::searching:
+        case CardSituation::found:
+        case CardSituation::waiting:
+        case CardSituation::queued:
+        case CardSituation::known:
+        case CardSituation::leftOut:
+        case CardSituation::replaced:
+            return TrafficLight::idle;
+    }
+    return TrafficLight::idle;
+}
+
+TrafficLight CardStandings::light() const {
+    const QString today = ShootDay::day(board.context->clock->now(), QTimeZone::systemTimeZone());
+    TrafficLight worst = TrafficLight::idle;
+    bool isAllSafe = !doubt();
+    for (const KnownCard& card : ofDay(today)) {
+        const CardSituation situation = card.standing.situation;
+        worst = std::max(worst, lightOf(situation));
+        isAllSafe = isAllSafe && (isSafe(situation) || situation == CardSituation::replaced);
+    }
+    return worst == TrafficLight::safe && !isAllSafe ? TrafficLight::idle : worst;
+}
+
+std::optional<LText> CardStandings::doubt() {
+    if (JSONStore::essentialDataLost())
+        return text("Verlauf oder Projekte waren beschädigt: Niemand weiß, was noch auf den Karten ist.",
+                    "History or projects were damaged: nobody knows what else is on the cards.");
+    return std::nullopt;
+}

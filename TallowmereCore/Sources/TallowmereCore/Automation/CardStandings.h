@@ -1,0 +1,61 @@
+#pragma once
+
+#include "Automation/CardBoard.h"
+#include "Automation/CardSituation.h"
+#include "Automation/TrafficLight.h"
+
+// How a card stands, with the reason in one sentence while it may not be formatted.
+struct CardStanding {
+    CardSituation situation = CardSituation::reading;
+    std::optional<LText> reason;
+    std::optional<qint64> countdown = std::nullopt;  // seconds until it starts
+    double copied = 0;                               // 0 to 1, while it is copied
+
+    bool operator==(const CardStanding&) const = default;
+};
+
+// Of a card in the queue, by what the queue knows of it.
+CardStanding standingOf(const CardState& card);
+// By what is stored of the record alone. CardStandings also knows what was seen of its card since.
+CardStanding standingOf(const CardRecord& record);
+
+// A card as people know it: in its reader, in the history, or seen and gone. One card is listed once, however
+// often it was inserted.
+struct KnownCard {
+    CardItemPtr item;                  // in the queue, while something is to be done or said there
+    std::optional<CardRecord> record;  // of its copies
+    std::optional<CardSight> sight;    // of what is not known to be backed up
+    CardStanding standing;
+
+    QString name() const;  // its roll, else the name of its volume
+};
+
+// The one answer to the question how a card stands, from what is stored, what is connected and what the queue
+// does now. Whoever shows a card, counts cards or says whether a day is safe asks here, so that no two places
+// can differ. Main thread.
+class CardStandings {
+public:
+    explicit CardStandings(const CardBoard& board) : board(board) {}
+
+    CardStanding of(const CardRecord& record) const;
+    CardStanding of(const CardItemPtr& card) const;
+
+    // The cards of a shooting day, whatever their project, the newest first: those that were copied on it,
+    // that were seen on it and not copied, and all that are still in a reader.
+    QList<KnownCard> ofDay(const QString& day) const;
+
+    // Everything that is to do today at a glance. Green only when every card is known to be safe.
+    TrafficLight light() const;
+
+    // What speaks against everything that the history says: it was damaged, or can't be saved.
+    static std::optional<LText> doubt();
+
+    // Which levels of the light a situation stands for.
+    static TrafficLight lightOf(CardSituation situation);
+
+private:
+    CardItemPtr copying(const CardRecord& record) const;
+    std::optional<CardStanding> seenSince(const CardRecord& record) const;
+
+    const CardBoard& board;
+};

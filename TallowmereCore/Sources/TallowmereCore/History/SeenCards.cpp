@@ -1,0 +1,94 @@
+#include "History/SeenCards.h"
+
+#include "Files/JSONStore.h"
+
+namespace {
+
+// Cards that nobody wanted to copy pile up over the years. The oldest are forgotten first.
+constexpr qsizetype most = 200;
+
+bool isSameCard(const CardSight& a, const CardSight& b) {
+    return a.id == b.id || (a.volumeUUID && a.volumeUUID == b.volumeUUID);
+}
+
+}  // namespace
+
+SeenCards::SeenCards(const QString& path)
+    : saver(path, [this, path] {
+          std::unique_lock guard(lock);
+          const SeenCardsData present = data;
+          guard.unlock();
+          JSONStore::save(present, path);
+      }) {
+    try {
+        data = JSONStore::load<SeenCardsData>(path);
+    } catch (const std::exception&) {
+        // None yet, or a lost one, which JSONStore remembers.
+    }
+}
+
+quint64 SeenCards::revision() const {
+    const std::lock_guard guard(lock);
+    return changes;
+}
+
+QList<CardSight> SeenCards::cards() const {
+    const std::lock_guard guard(lock);
+    return data.cards;
+}
+
+std::optional<CardSight> SeenCards::card(const QUuid& id) const {
+    for (const CardSight& sight : cards())
+        if (sight.id == id) return sight;
+    return std::nullopt;
+}
+
+void SeenCards::see(CardSight sight) {
+    update([&](QList<CardSight>& cards) {
+        const auto known =
+            std::ranges::find_if(cards, [&](const CardSight& other) { return isSameCard(other, sight); });
+        if (known != cards.end()) {
+            if (!sight.isRead) {
+                sight.files = known->files;
+                if (!sight.projectID) sight.projectID = known->projectID;
+                if (!sight.roll) sight.roll = known->roll;
+                if (!sight.cameraName) sight.cameraName = known->cameraName;
+            }
+            cards.erase(known);
+        }
+        cards << sight;
+        if (cards.size() > most) cards.removeFirst();
+    });
+}
+
+void SeenCards::change(const QUuid& id, const std::function<void(CardSight&)>& change) {
+    update([&](QList<CardSight>& cards) {
+        for (CardSight& sight : cards)
+            if (sight.id == id) change(sight);
+    });
+}
+
+void SeenCards::settle(const QUuid& id) {
+    update([&](QList<CardSight>& cards) {
+        const auto settled = std::ranges::find(cards, id, &CardSight::id);
+        if (settled == cards.end()) return;
+        const CardSight card = *settled;
+        cards.removeIf([&](const CardSight& other) { return isSameCard(other, card); });
+    });
+}
+
+void SeenCards::update(const std::function<void(QList<CardSight>&)>& change) {
+    {
+        const std::lock_guard guard(lock);
+        QList<CardSight> next = data.cards;
+        change(next);
+        if (next == data.cards) return;
+        data.cards = next;
+        ++changes;
+    }
+    saver.save();
+}
+
+void SeenCards::flush() {
+    saver.flush();
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <mutex>
+
+#include "Files/StoreSaver.h"
+#include "History/CardSight.h"
+
+// The whole content of seen-cards.json.
+struct SeenCardsData {
+    qint64 version = 1;
+    QList<CardSight> cards;  // the last seen last
+
+    JSON_FIELDS(SeenCardsData, version, cards)
+    bool operator==(const SeenCardsData&) const = default;
+};
+
+// The memory of cards that were seen and not copied since: the one owner of seen-cards.json, beside the
+// history. Whatever is learned about such a card is stored at once, so that a restart forgets nothing. It
+// stays until a copy of the card begins, whose record knows the rest, or until the card is seen without
+// anything that is not backed up. Any thread may call it; nobody waits for the disk.
+class SeenCards {
+public:
+    explicit SeenCards(const QString& path);
+
+    quint64 revision() const;  // another one after every change
+    QList<CardSight> cards() const;
+    std::optional<CardSight> card(const QUuid& id) const;
+
+    // Takes the place of whatever was known of the same card, and keeps what only the earlier sight knows.
+    void see(CardSight sight);
+    void change(const QUuid& id, const std::function<void(CardSight&)>& change);
+    // Nothing on it is missing in the backups, or a copy has begun that knows what is.
+    void settle(const QUuid& id);
+
+    void flush();
+
+private:
+    void update(const std::function<void(QList<CardSight>&)>& change);
+
+    mutable std::mutex lock;  // guards what follows
+    SeenCardsData data;
+    quint64 changes = 0;
+    StoreSaver saver;
+};
