@@ -2,26 +2,12 @@
 
 #include <algorithm>
 
-#include "Facts.h"
+#include "Truncation.h"
 
 namespace {
 
 const char* nameOf(Verdict verdict) {
     return verdict == Verdict::good ? "good" : verdict == Verdict::damaged ? "damaged" : "undecodable";
-}
-
-// The last sample of each track, as the index has it, must lie in the file. How many bytes are missing.
-int64_t missingBytes(MediaFile& file) {
-    if (!file.isQuickTime()) return 0;
-    for (unsigned i = 0; i < file.format().nb_streams; ++i) {
-        AVStream* stream = file.format().streams[i];
-        if (!isVideo(*stream) && stream->codecpar->codec_type != AVMEDIA_TYPE_AUDIO) continue;
-        const AVIndexEntry* last =
-            avformat_index_get_entry(stream, avformat_index_get_entries_count(stream) - 1);
-        if (last && last->size > 0 && last->pos + last->size > file.length())
-            return last->pos + last->size - file.length();
-    }
-    return 0;
 }
 
 }  // namespace

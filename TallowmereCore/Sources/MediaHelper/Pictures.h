@@ -32,7 +32,6 @@ public:
 private:
     Picture find(int64_t time);
     Picture decodeFrom(int64_t start, int64_t time, bool& isLate);
-    int64_t shownAt(const AVFrame& frame, int64_t previous) const;
 
     MediaFile& file;
     AVStream& stream;

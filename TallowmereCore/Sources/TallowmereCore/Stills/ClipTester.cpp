@@ -46,14 +46,17 @@ bool isReadable(const QString& file) {
     }
 }
 
-void judgeWithoutTracks(const QString& file, std::optional<CardFamily> family, ClipTestResult& result) {
-    if (extensionOf(file) != u"mxf")
-        addDefect(result, {u"Datei lässt sich nicht öffnen"_s, u"file cannot be opened"_s});
-    else if (family == CardFamily::sonyVeniceXOCN)
+// FFmpeg opens every ordinary MXF file, also those whose pictures it does not know.
+void judgeWithoutTracks(const QString& file, std::optional<CardFamily> family, bool isOpen,
+                        ClipTestResult& result) {
+    const bool isMXF = extensionOf(file) == u"mxf";
+    if (isMXF && family == CardFamily::sonyVeniceXOCN)
         addUntestable(result, formatUndecodable);
-    else
+    else if (isMXF && isOpen)
         addUntestable(result, {u"MXF wird von AVFoundation nicht geöffnet, nur Struktur geprüft"_s,
                                u"MXF not opened by AVFoundation, structure checked only"_s});
+    else
+        addDefect(result, {u"Datei lässt sich nicht öffnen"_s, u"file cannot be opened"_s});
 }
 
 void judgePictures(const QString& file, const MediaTrack& track, const MediaTest& test,
@@ -121,7 +124,7 @@ std::optional<ClipTestResult> ClipTester::judge(const QString& file, const QStri
     ClipTestResult result{.path = relativePath};
     const bool isMedia = answers.facts && !answers.facts->tracks.isEmpty();
     if (answers.outcome == MediaHelper::Answers::Outcome::noMedia || (answers.test && !isMedia)) {
-        judgeWithoutTracks(file, family, result);
+        judgeWithoutTracks(file, family, answers.facts.has_value(), result);
         return result;
     }
     if (!answers.test) return std::nullopt;
