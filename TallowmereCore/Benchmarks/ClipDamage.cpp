@@ -29,24 +29,25 @@ struct Format {
     QString name;
     QString options;
     QString silent = {};  // the damage of which there is no sign; "" when all has to be found
-    QString size = u"640x360"_s;
+    QString size = u"480x270"_s;
 };
 
 const QString h264 = u"-c:v libx264 -preset ultrafast -b:v 8M "_s;
-const QString hevc = u"-c:v libx265 -preset ultrafast -b:v 8M -x265-params log-level=none:keyint=25 "_s;
+const QString hevc = u"-c:v libx265 -preset ultrafast -b:v 8M -x265-params log-level=none:keyint=25"_s;
 
 const QList<Format> formats = {
-    {u"prores.mov"_s, u"-c:v prores_ks -c:a pcm_s24le"_s},
+    {u"prores.mov"_s, u"-c:v prores -c:a pcm_s24le"_s},
     {u"dnxhr.mov"_s, u"-c:v dnxhd -profile:v dnxhr_sq -pix_fmt yuv422p -c:a pcm_s24le"_s},
     {u"h264.mp4"_s, h264 + u"-g 25 -bf 2 -c:a aac"_s},
     {u"h264-open.mov"_s, h264 + u"-x264-params open-gop=1:keyint=12:bframes=3 -c:a pcm_s16le"_s},
     {u"h264-intra.mov"_s, h264 + u"-g 1 -b:v 20M -c:a pcm_s24le"_s},
-    {u"hevc.mp4"_s, hevc + u"-tag:v hvc1 -c:a aac"_s},
+    {u"hevc.mp4"_s, hevc + u" -tag:v hvc1 -c:a aac"_s, {}, u"320x180"_s},
+    {u"xdcam-ex.mov"_s, u"-c:v mpeg2video -bf 2 -g 12 -b:v 10M -c:a pcm_s16le"_s},
     {u"mjpeg.mov"_s, u"-c:v mjpeg -q:v 3 -pix_fmt yuvj420p -c:a pcm_s16le"_s},
     {u"xdcam.mxf"_s, u"-c:v mpeg2video -bf 2 -g 12 -b:v 10M -c:a pcm_s24le"_s},
     {u"xavc-intra.mxf"_s, h264 + u"-g 1 -b:v 20M -c:a pcm_s24le"_s},
     {u"xavc-long.mxf"_s, h264 + u"-g 12 -bf 2 -c:a pcm_s24le"_s},
-    {u"prores.mxf"_s, u"-c:v prores_ks -c:a pcm_s24le"_s},
+    {u"prores.mxf"_s, u"-c:v prores -c:a pcm_s24le"_s},
     {u"dnxhd-atom.mxf"_s, u"-c:v dnxhd -b:v 36M -pix_fmt yuv422p -an -f mxf_opatom"_s, {}, u"1920x1080"_s},
     {u"avchd.mts"_s, h264 + u"-flags +ildct+ilme -x264-params tff=1:bframes=2:keyint=12 -c:a ac3"_s},
     {u"mpeg2.ts"_s, u"-c:v mpeg2video -bf 2 -g 12 -b:v 10M -c:a mp2"_s},
@@ -83,8 +84,8 @@ std::vector<Range> threePictures(const QString& path) {
     av_packet_free(&packet);
     avformat_close_input(&file);
     const int64_t first = byTime.begin()->first, last = byTime.rbegin()->first;
-    return {byTime.begin()->second, std::prev(byTime.upper_bound((first + last) / 2))->second,
-            byTime.rbegin()->second};
+    const int64_t middle = (first + last + last - std::next(byTime.rbegin())->first) / 2;
+    return {byTime.begin()->second, std::prev(byTime.upper_bound(middle))->second, byTime.rbegin()->second};
 }
 
 struct Damage {
@@ -215,7 +216,7 @@ QList<GoodClip> goodClips() {
         {u"cover.mp4"_s, u"-map 1:v -map 0 -c copy -c:v:0 png -disposition:v:0 attached_pic"_s,
          u"-i @/plain.mp4 -f lavfi -i color=s=320x180:r=1:d=1"_s},
         {u"slow.mp4"_s, h264 + u"-g 10"_s, u"-f lavfi -i testsrc2=s=640x360:r=1:d=40"_s},
-        {u"fast.mov"_s, u"-c:v prores_ks"_s, u"-f lavfi -i testsrc2=s=320x180:r=240:d=5"_s},
+        {u"fast.mov"_s, u"-c:v prores"_s, u"-f lavfi -i testsrc2=s=320x180:r=240:d=5"_s},
     };
     for (qsizetype i = 0; i < 5; ++i) clips[i].isSource = true;
     for (const char* name : {"plain.mp4", "open.mov", "hevc.mp4", "avchd.mts", "xdcam.mxf"}) {
@@ -226,11 +227,11 @@ QList<GoodClip> goodClips() {
         clips << GoodClip{u"trimmed-end-"_s + name, u"-map 0 -c copy -t 7.7"_s, from};
     }
     const std::pair<const char*, QString> codecs[] = {
-        {"mp4", h264 + u"-bf 3"_s},       {"mov", u"-c:v prores_ks"_s},    {"mxf", xdcam},
+        {"mp4", h264 + u"-bf 3"_s},       {"mov", u"-c:v prores"_s},       {"mxf", xdcam},
         {"mts", openGOP + u"-c:a ac3"_s}, {"mkv", hevc + u":bframes=4"_s}, {"avi", u"-c:v mjpeg"_s},
     };
     for (const auto& [extension, codec] : codecs) {
-        for (int count = 1; count <= 5; ++count)
+        for (int count = codec == xdcam ? 2 : 1; count <= 5; ++count)  // ffmpeg writes no MXF of one
             clips << GoodClip{u"%1-pictures.%2"_s.arg(count).arg(extension),
                               codec + u" -frames:v %1 -t %2"_s.arg(count).arg(count / 25.0)};
         clips << GoodClip{u"one-key-frame."_s + extension, codec + u" -g 9999 -sc_threshold 0"_s};
@@ -309,7 +310,14 @@ int main(int argc, char** argv) {
     for (int i = 0; i < 4; ++i)
         threads.emplace_back([&] {
             for (qsizetype place = next++; place < formats.size(); place = next++)
-                if (isWanted(formats[place].name)) breakClip(formats[place]);
+                if (isWanted(formats[place].name)) {
+                    try {
+                        breakClip(formats[place]);
+                    } catch (const std::exception& error) {
+                        std::printf("%s\n", error.what());
+                        ++unexpected;
+                    }
+                }
         });
     threads.clear();
     testGoodClips(isWanted);

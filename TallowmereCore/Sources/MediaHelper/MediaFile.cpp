@@ -176,6 +176,7 @@ bool MediaFile::isChain(int64_t place, int64_t end) const {
 // A transport stream is a row of short packets, each with the same mark. Only its first ones tell how long
 // they are.
 bool MediaFile::isTransport(int64_t place, int64_t end) const {
+    if (!isTransportStream()) return true;
     constexpr uint8_t mark = 0x47;
     constexpr int64_t longest = 204, sure = 8;
     uint8_t first[longest * (sure + 1)] = {};
@@ -201,7 +202,6 @@ bool MediaFile::isTransport(int64_t place, int64_t end) const {
 }
 
 bool MediaFile::hasHole(const AVStream& selected, int64_t time) {
-    if (isTransportStream()) return !isTransport(selectedPlace, avio_tell(context->pb));
     if (!hole || *hole != selectedPlace) return hole.has_value();
     // There was none where the index said. But it may be wrong, and without one the place was only guessed:
     // the items before it tell.

@@ -61,11 +61,12 @@ public:
     Packet next();
     bool breaksOff() const { return isBrokenOff; }  // whether it was the latter
     // Whether a part of the file was overwritten between the time that was selected and the last packet. In
-    // MXF and transport streams, FFmpeg goes on behind such a part as if nothing had been there. The next
-    // packet is another one then.
+    // MXF, FFmpeg goes on behind such a part as if nothing had been there. The next packet is another one
+    // then.
     bool hasHole(const AVStream& selected, int64_t time);
-    // Transport streams: the same between the time that was selected and the end of the file.
-    bool hasHoleAtEnd() const { return !isTransport(selectedPlace, size); }
+    // The same for transport streams, between a place in the file and what was read last, or the file's end.
+    bool hasGap(int64_t place) const { return !isTransport(place, avio_tell(context->pb)); }
+    bool hasGapUpToEnd(int64_t place) const { return !isTransport(place, size); }
 
     // Throws when something could not be read: what looks damaged may be whole.
     void requireReadable() const;

@@ -14,14 +14,15 @@ void PictureTimes::begin(const AVPacket& packet) {
 
 int64_t PictureTimes::of(const AVFrame& frame) {
     int64_t time = frame.best_effort_timestamp;
-    if (isStoredOrder && frame.pkt_dts != AV_NOPTS_VALUE) {
-        // All of them come out as many pictures late as the first one.
-        if (last == AV_NOPTS_VALUE) delay = frame.pkt_dts - time;
-        time = frame.pkt_dts - delay;
+    if (isStoredOrder && last == AV_NOPTS_VALUE) {
+        if (frame.pkt_dts != AV_NOPTS_VALUE) delay = frame.pkt_dts - time;
+    } else if (isStoredOrder) {
+        // All of them come out as many pictures late as the first one. The last ones know nothing.
+        time = frame.pkt_dts != AV_NOPTS_VALUE ? frame.pkt_dts - delay : last + duration;
     }
-    const int64_t next = last != AV_NOPTS_VALUE                ? last + duration
-                         : stream.start_time != AV_NOPTS_VALUE ? stream.start_time
-                                                               : 0;
-    const bool isLater = time != AV_NOPTS_VALUE && (last == AV_NOPTS_VALUE || time > last);
-    return last = isLater ? time : next;
+    if (last != AV_NOPTS_VALUE && (time == AV_NOPTS_VALUE || time <= last))
+        time = last + duration;
+    else if (time == AV_NOPTS_VALUE)
+        time = stream.start_time != AV_NOPTS_VALUE ? stream.start_time : 0;
+    return last = time;
 }

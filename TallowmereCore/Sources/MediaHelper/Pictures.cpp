@@ -117,7 +117,7 @@ Verdict Pictures::verdictAtEnd() {
     const Verdict last = verdictAt(1);
     if (!file.isTransportStream()) return last;
     // Where they end is known only from the last ones that can be read.
-    if (file.hasHoleAtEnd()) return Verdict::damaged;
+    if (file.hasGapUpToEnd(keyPlace)) return Verdict::damaged;
     if (last != Verdict::damaged) return last;
     return verdictAt(1 - 8 * double(frameDuration) / double(std::max(duration, 8 * frameDuration)));
 }
@@ -145,7 +145,7 @@ Picture Pictures::find(int64_t time) {
         const bool isSure = picture.verdict == Verdict::good || standsAlone || keyFrames == 3;
         if (picture.verdict == Verdict::undecodable || from <= start || (!isLate && isSure)) {
             // The picture before or behind the wanted one is not the wanted one.
-            if (picture.verdict == Verdict::good && file.hasHole(stream, from))
+            if (picture.verdict == Verdict::good && (file.hasGap(keyPlace) || file.hasHole(stream, from)))
                 picture.verdict = Verdict::damaged;
             return picture;
         }
@@ -209,10 +209,12 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
         }
         if (packet && keyFrame == INT64_MAX && packet->dts != AV_NOPTS_VALUE) keyFrame = packet->dts;
         if (packet) packets.emplace_back(packet->pos, beginsWell(*packet, *stream.codecpar));
-        if (packet && packets.size() == 1) {
+        if (packet && packets.size() == 1) times.begin(*packet);
+        if (packet &&
+            (packets.size() == 1 || ((packet->flags & AV_PKT_FLAG_KEY) && timeOf(*packet) <= latest)))
+            keyPlace = packet->pos;
+        if (packet && firstTime == AV_NOPTS_VALUE && (packet->flags & AV_PKT_FLAG_KEY))
             firstTime = packet->pts;
-            times.begin(*packet);
-        }
         isCut = isCut || (packet && (packet->flags & AV_PKT_FLAG_CORRUPT));
         // Long before the wanted picture only those count that others are built on.
         const bool isFar = packet && packet->pts != AV_NOPTS_VALUE &&

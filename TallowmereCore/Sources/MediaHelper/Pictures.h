@@ -38,6 +38,7 @@ private:
     const Decoder decoder;
     int64_t start, duration, frameDuration;  // in the track's own units
     int64_t keyFrame = INT64_MAX;  // where the last decoding began, in decoding order; the maximum: unknown
+    int64_t keyPlace = 0;          // where the last key frame up to the wanted picture lies in the file
     std::map<double, Verdict> known;
 };
 

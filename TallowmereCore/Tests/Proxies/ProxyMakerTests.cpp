@@ -114,7 +114,7 @@ TEST(ProxyMaker, MakesWhatEditorsCanLinkToTheClip) {
         }
         EXPECT_FALSE(ProxyMaker::make(clip, proxy, test.size)) << "it is there already";
     }
-    EXPECT_EQ(QDir(folder.path("new/Proxy")).entryList(QDir::Files | QDir::Hidden).size(), 2);
+    EXPECT_EQ(QDir(folder.path("new/Proxy")).entryList(QDir::Files | QDir::Hidden).size(), 3);
 }
 
 TEST(ProxyMaker, ChangesColoursByTheTable) {

@@ -46,15 +46,10 @@ bool isReadable(const QString& file) {
     }
 }
 
-// FFmpeg opens every ordinary MXF file, also those whose pictures it does not know.
-void judgeWithoutTracks(const QString& file, std::optional<CardFamily> family, bool isOpen,
-                        ClipTestResult& result) {
-    const bool isMXF = extensionOf(file) == u"mxf";
-    if (isMXF && family == CardFamily::sonyVeniceXOCN)
+// FFmpeg finds the tracks of every ordinary MXF file, also when it does not know what is in them.
+void judgeWithoutTracks(const QString& file, std::optional<CardFamily> family, ClipTestResult& result) {
+    if (family == CardFamily::sonyVeniceXOCN && extensionOf(file) == u"mxf")
         addUntestable(result, formatUndecodable);
-    else if (isMXF && isOpen)
-        addUntestable(result, {u"MXF wird von AVFoundation nicht geöffnet, nur Struktur geprüft"_s,
-                               u"MXF not opened by AVFoundation, structure checked only"_s});
     else
         addDefect(result, {u"Datei lässt sich nicht öffnen"_s, u"file cannot be opened"_s});
 }
@@ -124,7 +119,7 @@ std::optional<ClipTestResult> ClipTester::judge(const QString& file, const QStri
     ClipTestResult result{.path = relativePath};
     const bool isMedia = answers.facts && !answers.facts->tracks.isEmpty();
     if (answers.outcome == MediaHelper::Answers::Outcome::noMedia || (answers.test && !isMedia)) {
-        judgeWithoutTracks(file, family, answers.facts.has_value(), result);
+        judgeWithoutTracks(file, family, result);
         return result;
     }
     if (!answers.test) return std::nullopt;
