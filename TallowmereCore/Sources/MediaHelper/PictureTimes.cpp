@@ -20,9 +20,7 @@ int64_t PictureTimes::of(const AVFrame& frame) {
         // All of them come out as many pictures late as the first one. The last ones know nothing.
         time = frame.pkt_dts != AV_NOPTS_VALUE ? frame.pkt_dts - delay : last + duration;
     }
-    if (last != AV_NOPTS_VALUE && (time == AV_NOPTS_VALUE || time <= last))
-        time = last + duration;
-    else if (time == AV_NOPTS_VALUE)
-        time = stream.start_time != AV_NOPTS_VALUE ? stream.start_time : 0;
+    if (time == AV_NOPTS_VALUE && last != AV_NOPTS_VALUE) time = last + duration;
+    if (time == AV_NOPTS_VALUE) time = stream.start_time != AV_NOPTS_VALUE ? stream.start_time : 0;
     return last = time;
 }

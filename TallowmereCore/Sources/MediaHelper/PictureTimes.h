@@ -2,8 +2,8 @@
 
 #include "MediaFile.h"
 
-// When the pictures of a track are shown, as they leave the decoder one after the other: each later than the
-// one before.
+// When the pictures of a track are shown, as they leave the decoder one after the other. Behind a damaged
+// part, one may come that belongs before it.
 class PictureTimes {
 public:
     // The duration is that of one picture, in the track's own units.

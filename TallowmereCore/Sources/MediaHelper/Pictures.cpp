@@ -30,6 +30,8 @@ int64_t timeOf(const AVPacket& packet) {
 // Whether a packet begins as its codec demands: the last picture before a hole may look whole, but the next
 // packet does not. Some decoders make up what they lack, and say nothing of it.
 bool beginsWell(const AVPacket& packet, const AVCodecParameters& codec) {
+    if (codec.codec_id == AV_CODEC_ID_MJPEG)
+        return packet.size < 2 || (packet.data[0] == 0xff && packet.data[1] == 0xd8);
     const bool isHEVC = codec.codec_id == AV_CODEC_ID_HEVC;
     if (!isHEVC && codec.codec_id != AV_CODEC_ID_H264 && codec.codec_id != AV_CODEC_ID_MPEG2VIDEO)
         return true;
@@ -213,7 +215,9 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
         if (packet &&
             (packets.size() == 1 || ((packet->flags & AV_PKT_FLAG_KEY) && timeOf(*packet) <= latest)))
             keyPlace = packet->pos;
-        if (packet && firstTime == AV_NOPTS_VALUE && (packet->flags & AV_PKT_FLAG_KEY))
+        // A key frame that was overwritten is not marked as one. But transport streams may begin with others.
+        if (packet && firstTime == AV_NOPTS_VALUE &&
+            (!file.isTransportStream() || (packet->flags & AV_PKT_FLAG_KEY)))
             firstTime = packet->pts;
         isCut = isCut || (packet && (packet->flags & AV_PKT_FLAG_CORRUPT));
         // Long before the wanted picture only those count that others are built on.
@@ -270,7 +274,7 @@ bool Pictures::reachEnd() {
         if (packet && last == AV_NOPTS_VALUE) times.begin(*packet);
         int error = avcodec_send_packet(decoder.get(), packet.get());
         while (error >= 0 && (error = avcodec_receive_frame(decoder.get(), frame.get())) >= 0)
-            last = times.of(*frame);
+            last = std::max(last, times.of(*frame));
         if (error != AVERROR_EOF) verdict(error);  // throws when there is no memory
         if (!packet) break;
     }

@@ -198,6 +198,10 @@ private:
 
     void prepare(AVFrame& frame) override {
         frame.pts = times->of(frame);
+        // Behind a damaged part they may run backwards, which no file can hold.
+        if (lastTime != AV_NOPTS_VALUE && frame.pts <= lastTime)
+            frame.pts = lastTime + std::max<int64_t>(1, packetDuration);
+        lastTime = frame.pts;
         if (frame.colorspace != AVCOL_SPC_RGB) frame.colorspace = colourMatrix(frame);
     }
 
@@ -216,6 +220,7 @@ private:
     const bool hasLUT;
     AVColorSpace matrix;
     std::optional<PictureTimes> times;
+    int64_t lastTime = AV_NOPTS_VALUE;
 };
 
 }  // namespace
