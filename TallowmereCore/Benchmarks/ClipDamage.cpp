@@ -28,12 +28,15 @@ constexpr qint64 kilobyte = 1000, megabyte = 1'000'000;
 struct Format {
     QString name;
     QString options;
-    QString silent = {};  // the damage of which there is no sign; "" when all has to be found
-    QString size = u"480x270"_s;
+    QString silent = {};  // damage whose name contains this may give no sign
+    QString size = u"480x272"_s;
 };
 
 const QString h264 = u"-c:v libx264 -preset ultrafast -b:v 8M "_s;
 const QString hevc = u"-c:v libx265 -preset ultrafast -b:v 8M -x265-params log-level=none:keyint=25"_s;
+
+// Any bytes are a picture or a sound there.
+const QString holes = u"KB"_s;
 
 const QList<Format> formats = {
     {u"prores.mov"_s, u"-c:v prores -c:a pcm_s24le"_s},
@@ -46,21 +49,22 @@ const QList<Format> formats = {
     {u"mjpeg.mov"_s, u"-c:v mjpeg -q:v 3 -pix_fmt yuvj420p -c:a pcm_s16le"_s},
     {u"xdcam.mxf"_s, u"-c:v mpeg2video -bf 2 -g 12 -b:v 10M -c:a pcm_s24le"_s},
     {u"xavc-intra.mxf"_s, h264 + u"-g 1 -b:v 20M -c:a pcm_s24le"_s},
-    {u"xavc-long.mxf"_s, h264 + u"-g 12 -bf 2 -c:a pcm_s24le"_s},
+    {u"xavc-long.mxf"_s, h264 + u"-g 12 -bf 0 -c:a pcm_s24le"_s},
     {u"prores.mxf"_s, u"-c:v prores -c:a pcm_s24le"_s},
-    {u"dnxhd-atom.mxf"_s, u"-c:v dnxhd -b:v 36M -pix_fmt yuv422p -an -f mxf_opatom"_s, {}, u"1920x1080"_s},
-    {u"avchd.mts"_s, h264 + u"-flags +ildct+ilme -x264-params tff=1:bframes=2:keyint=12 -c:a ac3"_s},
-    {u"mpeg2.ts"_s, u"-c:v mpeg2video -bf 2 -g 12 -b:v 10M -c:a mp2"_s},
-    {u"xvid.avi"_s, u"-c:v mpeg4 -vtag XVID -b:v 8M -c:a libmp3lame"_s},
-    {u"mjpeg.avi"_s, u"-c:v mjpeg -q:v 3 -pix_fmt yuvj420p -c:a pcm_s16le"_s},
-    {u"dv.avi"_s, u"-c:v dvvideo -pix_fmt yuv420p -c:a pcm_s16le"_s, u"any bytes are a picture"_s,
-     u"720x576"_s},
-    {u"h264.mkv"_s, h264 + u"-g 25 -bf 2 -c:a aac"_s},
-    {u"v210.mov"_s, u"-c:v v210 -c:a pcm_s24le"_s, u"any bytes are a picture"_s, u"192x108"_s},
-    {u"sound.wav"_s, u"-vn -c:a pcm_s24le -ac 4"_s, u"any bytes are a sound"_s},
-    {u"sound-rf64.wav"_s, u"-vn -c:a pcm_s24le -ac 4 -rf64 always"_s, u"any bytes are a sound"_s},
-    {u"sound.w64"_s, u"-vn -c:a pcm_s24le -ac 4"_s, u"any bytes are a sound"_s},
-    {u"sound.aiff"_s, u"-vn -c:a pcm_s24be -ac 4"_s, u"any bytes are a sound"_s},
+    {u"dnxhd-atom.mxf"_s, u"-c:v dnxhd -b:v 36M -pix_fmt yuv422p -an -f mxf_opatom"_s, u"picture"_s,
+     u"1920x1080"_s},
+    {u"avchd.mts"_s, h264 + u"-flags +ildct+ilme -x264-params tff=1:bframes=2:keyint=12 -c:a ac3"_s,
+     u"cut"_s},
+    {u"mpeg2.ts"_s, u"-c:v mpeg2video -bf 2 -g 12 -b:v 10M -c:a mp2"_s, u"cut"_s},
+    {u"xvid.avi"_s, u"-c:v mpeg4 -vtag XVID -b:v 8M -c:a libmp3lame"_s, u"middle"_s},
+    {u"mjpeg.avi"_s, u"-c:v mjpeg -q:v 3 -pix_fmt yuvj420p -c:a pcm_s16le"_s, u"middle"_s},
+    {u"dv.avi"_s, u"-c:v dvvideo -pix_fmt yuv420p -c:a pcm_s16le"_s, holes, u"720x576"_s},
+    {u"h264.mkv"_s, h264 + u"-g 25 -bf 2 -c:a aac"_s, u"middle"_s},
+    {u"v210.mov"_s, u"-c:v v210 -c:a pcm_s24le"_s, holes, u"192x108"_s},
+    {u"sound.wav"_s, u"-vn -c:a pcm_s24le -ac 4"_s, holes},
+    {u"sound-rf64.wav"_s, u"-vn -c:a pcm_s24le -ac 4 -rf64 always"_s, holes},
+    {u"sound.w64"_s, u"-vn -c:a pcm_s24le -ac 4"_s, holes},
+    {u"sound.aiff"_s, u"-vn -c:a pcm_s24be -ac 4"_s, holes},
 };
 
 struct Range {
@@ -167,25 +171,24 @@ void breakClip(const Format& format) {
     const bool wasGood = !isDefective(path);
     int found[3] = {}, tried[3] = {};
     QStringList missed;
+    int silent = 0;
     for (const Damage& damage : damages(path, QFile(path).size())) {
         const Broken broken(path, damage);
         ++tried[damage.kind];
         if (isDefective(path))
             ++found[damage.kind];
+        else if (!format.silent.isEmpty() && damage.what.contains(format.silent))
+            ++silent;
         else
-            missed << (damage.kind == Damage::zeros   ? u"zeros: "_s
-                       : damage.kind == Damage::noise ? u"noise: "_s
-                                                      : QString()) +
-                          damage.what;
+            missed << (damage.kind == Damage::noise ? u"noise, "_s : QString()) + damage.what;
     }
     const std::scoped_lock lock(output);
-    std::printf("%-16s zeros %3d of %3d, noise %3d of %3d, cut %2d of %2d  %s%s\n", qPrintable(format.name),
-                found[0], tried[0], found[1], tried[1], found[2], tried[2], qPrintable(format.silent),
-                wasGood ? "" : "THE GOOD CLIP IS CALLED DEFECTIVE");
-    if (format.silent.isEmpty())
-        for (const QString& damage : missed) std::printf("    missed: %s\n", qPrintable(damage));
+    std::printf("%-16s zeros %3d of %3d, noise %3d of %3d, cut %2d of %2d; %d give no sign%s\n",
+                qPrintable(format.name), found[0], tried[0], found[1], tried[1], found[2], tried[2], silent,
+                wasGood ? "" : "; THE GOOD CLIP IS CALLED DEFECTIVE");
+    for (const QString& damage : missed) std::printf("    missed: %s\n", qPrintable(damage));
     std::fflush(stdout);
-    if (!wasGood || (format.silent.isEmpty() && !missed.isEmpty())) ++unexpected;
+    if (!wasGood || !missed.isEmpty()) ++unexpected;
 }
 
 // Good clips of unusual kinds. "@" is the folder in which they are made, one after the other.

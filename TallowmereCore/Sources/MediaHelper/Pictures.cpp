@@ -180,6 +180,7 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
     PictureTimes times(stream, frameDuration);
     const Frame frame(av_frame_alloc());
     std::vector<std::pair<int64_t, bool>> packets;  // where each lies, and whether it begins well
+    bool isGroupBroken = false;                     // since the last key frame
     const auto isFollowed = [&](const AVFrame& picture) {
         auto packet = std::find_if(packets.begin(), packets.end(),
                                    [&](const auto& known) { return known.first == picture.pkt_pos; });
@@ -195,7 +196,8 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
             (wantedTime != AV_NOPTS_VALUE && wantedTime > bestTime + frameDuration / 2);
         isCut = isCut || file.breaksOff();
         const bool isMissing = isCut && best.frame && bestTime + 2 * frameDuration <= time;
-        if (!best.frame || isLost || isMissing || isMarkedDamaged(*best.frame) || !isFollowed(*best.frame))
+        if (!best.frame || isLost || isGroupBroken || isMissing || isMarkedDamaged(*best.frame) ||
+            !isFollowed(*best.frame))
             best.verdict = Verdict::damaged;
         return std::move(best);
     };
@@ -209,24 +211,30 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
             if (isLate) return best;
             continue;
         }
-        if (packet && keyFrame == INT64_MAX && packet->dts != AV_NOPTS_VALUE) keyFrame = packet->dts;
-        if (packet) packets.emplace_back(packet->pos, beginsWell(*packet, *stream.codecpar));
-        if (packet && packets.size() == 1) times.begin(*packet);
-        if (packet &&
-            (packets.size() == 1 || ((packet->flags & AV_PKT_FLAG_KEY) && timeOf(*packet) <= latest)))
-            keyPlace = packet->pos;
-        // A key frame that was overwritten is not marked as one. But transport streams may begin with others.
-        if (packet && firstTime == AV_NOPTS_VALUE &&
-            (!file.isTransportStream() || (packet->flags & AV_PKT_FLAG_KEY)))
-            firstTime = packet->pts;
-        isCut = isCut || (packet && (packet->flags & AV_PKT_FLAG_CORRUPT));
-        // Long before the wanted picture only those count that others are built on.
-        const bool isFar = packet && packet->pts != AV_NOPTS_VALUE &&
-                           packet->pts < time - 8 * frameDuration && !times.areUnknown();
-        decoder->skip_frame = isFar ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
-        if (packet && packet->pts != AV_NOPTS_VALUE && packet->pts <= latest && !isFar &&
-            !(packet->flags & AV_PKT_FLAG_DISCARD))
-            wantedTime = std::max(wantedTime, packet->pts);
+        decoder->skip_frame = AVDISCARD_DEFAULT;
+        if (packet) {
+            const bool isFirst = packets.empty();
+            const bool isKey = packet->flags & AV_PKT_FLAG_KEY;
+            const bool isWhole = beginsWell(*packet, *stream.codecpar);
+            packets.emplace_back(packet->pos, isWhole);
+            if (isFirst) times.begin(*packet);
+            if (keyFrame == INT64_MAX && packet->dts != AV_NOPTS_VALUE) keyFrame = packet->dts;
+            // A key frame that was overwritten is not marked as one. But transport streams may begin with
+            // others.
+            if (firstTime == AV_NOPTS_VALUE && (isKey || !file.isTransportStream())) firstTime = packet->pts;
+            isCut = isCut || (packet->flags & AV_PKT_FLAG_CORRUPT);
+            if (timeOf(*packet) <= latest) {
+                if (isFirst || isKey) keyPlace = packet->pos;
+                isGroupBroken = !isWhole || (isGroupBroken && !isKey);
+            }
+            // Long before the wanted picture only those count that others are built on.
+            if (packet->pts != AV_NOPTS_VALUE && packet->pts < time - 8 * frameDuration &&
+                !times.areUnknown())
+                decoder->skip_frame = AVDISCARD_NONREF;
+            else if (packet->pts != AV_NOPTS_VALUE && packet->pts <= latest &&
+                     !(packet->flags & AV_PKT_FLAG_DISCARD))
+                wantedTime = std::max(wantedTime, packet->pts);
+        }
         int error = avcodec_send_packet(decoder.get(), packet.get());
         while (error >= 0 && (error = avcodec_receive_frame(decoder.get(), frame.get())) >= 0) {
             const int64_t shown = times.of(*frame);
