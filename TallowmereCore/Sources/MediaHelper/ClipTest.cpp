@@ -1,6 +1,7 @@
 #include "ClipTest.h"
 
 #include <algorithm>
+#include <array>
 
 #include "Truncation.h"
 
@@ -19,9 +20,11 @@ nlohmann::json testClip(MediaFile& file, Pictures* pictures, bool wholeStream,
                           {"sound", nlohmann::json::array()}};
     if (result["missingBytes"] > 0) return result;
     if (pictures) {
-        for (const double place : {0.0, 0.5})
-            result["pictures"].push_back(nameOf(pictures->verdictAt(place)));
-        result["pictures"].push_back(nameOf(pictures->verdictAtEnd()));
+        std::array verdicts{pictures->verdictAt(0), pictures->verdictAt(0.5), pictures->verdictAtEnd()};
+        // Noise can look like a kind of picture that no decoder knows; but one track has only one kind.
+        if (std::ranges::count(verdicts, Verdict::good) > 0)
+            std::ranges::replace(verdicts, Verdict::undecodable, Verdict::damaged);
+        for (const Verdict verdict : verdicts) result["pictures"].push_back(nameOf(verdict));
         if (wholeStream) result["reachesEnd"] = pictures->reachEnd();
     }
     for (const TrackSound& track : sound) {
