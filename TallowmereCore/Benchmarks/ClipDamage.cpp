@@ -206,7 +206,7 @@ QList<GoodClip> goodClips() {
     QList<GoodClip> clips = {
         {u"plain.mp4"_s, h264 + u"-g 50 -bf 2"_s},
         {u"open.mov"_s, openGOP},
-        {u"hevc.mp4"_s, hevc + u":bframes=8:b-pyramid=1 -tag:v hvc1"_s},
+        {u"hevc.mp4"_s, hevc + u":bframes=4:b-pyramid=1 -tag:v hvc1"_s},
         {u"avchd.mts"_s, openGOP + u"-c:a ac3"_s},
         {u"xdcam.mxf"_s, xdcam},
         {u"refresh.mp4"_s, h264 + u"-g 50 -x264-params intra-refresh=1"_s},

@@ -244,7 +244,8 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
                 // then: others may need pictures of an earlier file.
                 isLate = true;
                 const bool isFirstLost = firstTime != AV_NOPTS_VALUE && shown > firstTime + frameDuration / 2;
-                const bool startIsLost = !file.isTransportStream() && firstTime != AV_NOPTS_VALUE &&
+                const bool startIsLost = stream.start_time != AV_NOPTS_VALUE && !file.isTransportStream() &&
+                                         firstTime != AV_NOPTS_VALUE &&
                                          firstTime > start + 16 * frameDuration;
                 best.verdict = lostKeyFrame || isFirstLost || startIsLost || isMarkedDamaged(*frame) ||
                                        !isFollowed(*frame)
