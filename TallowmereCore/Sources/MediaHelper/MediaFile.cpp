@@ -188,7 +188,7 @@ bool MediaFile::isTransport(int64_t place, int64_t end) const {
             while (marks < sure && first[from + marks * tried] == mark) ++marks;
             if (marks == sure) std::tie(length, start) = std::pair(tried, from);
         }
-    if (length == 0) return true;  // nothing is known then
+    if (length == 0) return false;  // the beginning was overwritten
 
     constexpr int64_t padding = 1 << 16;  // behind the last packet
     std::vector<uint8_t> bytes(size_t(length) << 10);
