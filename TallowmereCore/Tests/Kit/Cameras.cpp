@@ -1,8 +1,10 @@
 #include "Kit/Cameras.h"
 
+#include <QBuffer>
 #include <QDir>
 #include <QDirIterator>
 #include <QFileInfo>
+#include <QImage>
 #include <QRegularExpression>
 #include <QtEndian>
 
@@ -91,7 +93,7 @@ namespace {
 
 constexpr int smallestClip = 4'000;
 constexpr int photoSize = 12'000;
-constexpr int besideSize = 500;
+constexpr int besideSize = 1'500;
 
 // Noise, as far as the sound goes.
 QByteArray wave(const QByteArray& sound) {
@@ -107,11 +109,21 @@ QByteArray wave(const QByteArray& sound) {
     return chunk("RIFF", "WAVE" + chunk("bext", origin) + chunk("fmt ", format) + chunk("data", sound));
 }
 
+// A small picture, and then more bytes, which nobody minds.
+QByteArray photo(const QByteArray& noise) {
+    QByteArray file;
+    QBuffer buffer(&file);
+    QImage(reinterpret_cast<const uchar*>(noise.constData()), 8, 8, 24, QImage::Format_RGB888)
+        .save(&buffer, "JPG");
+    return (file + noise).first(noise.size());
+}
+
 // A file with the structure that its kind has when the camera has finished it.
 QByteArray finished(const QString& extension, const QByteArray& noise) {
     if (extension == u"MXF") return CameraFiles::mxf(noise);
     if (extension == u"MP4" || extension == u"mov") return CameraFiles::movie(noise);
     if (extension == u"WAV") return wave(noise);
+    if (extension == u"JPG") return photo(noise);
     return noise;
 }
 
@@ -248,9 +260,9 @@ QString Camera::record(const QString& card, const char* pattern, const QList<con
     files.clear();
     for (const char* other : beside) {
         files << fill(other, number);
+        const QByteArray more = TestFiles::content(besideSize, seed + quint64(files.size()));
         const bool isSidecar = files.last().endsWith(u"M01.XML"_s);
-        write(card, files.last(),
-              isSidecar ? sidecar() : TestFiles::content(besideSize, seed + quint64(files.size())));
+        write(card, files.last(), isSidecar ? sidecar() : finished(files.last().section(u'.', -1), more));
     }
     return path;
 }
