@@ -124,10 +124,7 @@ TEST_F(CardPipelineTests, ADriveThatHangsAtAnyStageHoldsUpNobody) {
 TEST_F(CardPipelineTests, ACardThatHangsKeepsNothingFromTheDrives) {
     NEEDS_DISKS();
     film.patience = std::chrono::seconds(4);
-    const ContextPtr with = film.context;  // a page would be waited for
-    film.context = std::make_shared<TallowmereContext>(with->projects, with->history, with->jobs,
-                                                       with->volumes, with->clock, nullptr);
-    film.context->setTreatDiskImagesAsSeparateDevices(true);
+    film.leaveOutPDF();  // a page would be waited for
     TestDrive card({.name = "A001", .fileSystem = "exfat", .faulty = true}), driveA({.name = "FILM_A"}),
         driveB({.name = "FILM_B"});
     shootTwoClips(card);
