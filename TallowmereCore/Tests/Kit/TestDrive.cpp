@@ -16,6 +16,7 @@
 
 #include "Kit/Command.h"
 #include "Kit/LoopDevice.h"
+#include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
 #include "Platform/Mounts.h"
@@ -61,6 +62,14 @@ std::optional<QString> TestDrive::missing() {
     return std::nullopt;
 }
 
+// A plain unmount waits until everything is written, but fails while another program looks at the drive.
+static void unmount(const QString& path) {
+    for (int attempt = 0; attempt < 100; ++attempt) {
+        if (umount2(QFile::encodeName(path), 0) == 0 || errno != EBUSY) break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+}
+
 TestDrive::TestDrive(Options given)
     : options(std::move(given)),
       imagePath(TestFolder::unused(u"drive"_s)),
@@ -87,6 +96,21 @@ void TestDrive::format() {
     eject();
     makeFileSystem();
     if (wasConnected) connect();
+}
+
+void TestDrive::inCamera(const std::function<void(const QString& path)>& use) {
+    eject();
+    const TemporaryFolder place;
+    // Under another name, outside of the folder whose images tests show as disks.
+    const QString name = TestFolder::path() + u".camera"_s;
+    if (link(QFile::encodeName(imagePath).constData(), QFile::encodeName(name).constData()) != 0)
+        throw std::runtime_error("Can't put the card into its camera");
+    const QString disk = LoopDevice::attach(name);
+    runTool(u"mount.exfat-fuse"_s, {disk + "p1", place.path()});
+    use(place.path());
+    unmount(place.path());
+    LoopDevice::detach(disk);
+    QFile::remove(name);
 }
 
 TestDrive::~TestDrive() {
@@ -149,12 +173,8 @@ void TestDrive::mount() {
 
 void TestDrive::eject() {
     if (!isConnected()) return;
-    // A plain unmount waits until everything is written, but fails while another program looks at the drive.
     if (diskFaults) diskFaults->heal();
-    for (int attempt = 0; attempt < 100; ++attempt) {
-        if (umount2(QFile::encodeName(mountPoint), 0) == 0 || errno != EBUSY) break;
-        std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    }
+    unmount(mountPoint);
     LoopDevice::detach(diskPath);
     diskPath.clear();
     diskFaults.reset();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -49,6 +50,8 @@ public:
     void pull();
     // Makes it new, with another id.
     void format();
+    // The card is in its camera, where no application sees it. It comes back with connect().
+    void inCamera(const std::function<void(const QString& path)>& use);
 
     // Makes the drive fail in chosen ways.
     DiskFaults& faults() const;
