@@ -49,8 +49,9 @@ TEST_F(EditHandoverTest, LeadsToTheClipsWithProxiesAndReports) {
     day.proxyFolders["A001"] = folder.path("proxies");
     day.dayReport = folder.path("day.pdf");
     TestFiles::write(*day.dayReport, "day report");
-    TestFiles::write(*ReportWriter::dayFolder("Was nun?", day.day) + "/A001_Kartenbericht.pdf",
-                     "card report");
+    const QString cardReport = *ReportWriter::dayFolder("Was nun?", day.day) + "/A001_Kartenbericht.pdf";
+    TestFiles::write(cardReport, "card report");
+    day.records.last().reportFiles = {cardReport};
 
     auto result = make();
     EXPECT_EQ(result.folder, folder.path("editors/Was nun-_DT03_2026-03-01_Schnitt"));
