@@ -15,7 +15,7 @@ public:
         column->setSpacing(8);
     }
     DoneRow* add(DoneRowState state, bool isExpanded = false) {
-        if (state.state == CardVisualState()) state.state = CardVisualState::of(state.record, state.check);
+        if (state.standing == CardStanding()) state.standing = standingOf(state.record);
         state.volumes = SampleCards::drives();
         auto* row = new DoneRow;
         row->display(doneRow(state));
@@ -66,14 +66,16 @@ QWidget* folded() {
     check.copies = {
         {.driveName = u"SHOOT_A"_s, .copiedAt = dateFromSeconds(1798725900), .state = {Kind::present}},
         {.driveName = u"SHOOT_B"_s, .copiedAt = dateFromSeconds(1798725900), .state = {Kind::replaced}}};
-    rows->add({.record = SampleCards::done(u"A002"_s), .check = check});
+    rows->add({.record = with(SampleCards::done(u"A002"_s),
+                              [](CardRecord& card) { card.copies.last().lostAt = card.createdAt; }),
+               .check = check});
     rows->add({.record = stopped(),
                .canResume = true,
                .message = text(u"„SHOOT_B“ wurde getrennt."_s, u"“SHOOT_B” was disconnected."_s),
                .isCardInserted = true});
-    rows->add({.record = stopped(), .state = {CardVisualState::known}, .laterRoll = u"B004"_s});
+    rows->add({.record = stopped(), .standing = {CardSituation::replaced}, .laterRoll = u"B004"_s});
     rows->add({.record = SampleCards::done(u"A001"_s)})->noteReport(false);
-    rows->add({.record = SampleCards::done(u"A006"_s), .state = {CardVisualState::error}});
+    rows->add({.record = SampleCards::done(u"A006"_s), .standing = {CardSituation::holdsMore}});
     rows->add({.record = with(stopped(), [](CardRecord& card) {  // pulled
                    for (int clip = 10; clip < 99; ++clip) {
                        const QString path = u"PRIVATE/M4ROOT/CLIP/C00%1.MP4"_s.arg(clip);

@@ -55,14 +55,14 @@ QList<CardRecord> cards() {
 }
 
 HistoryPage* page(int mode = HistoryPage::showsCards) {
-    auto* page = new HistoryPage([](const CardRecord& card) { return CardVisualState::of(card, {}); }, mode);
+    auto* page = new HistoryPage([](const CardRecord& card) { return CardVisualState::of(standingOf(card)); }, mode);
     page->setMinimumHeight(560);
     page->inspector->hide();
     return page;
 }
 
 RecordInspectorState details(const CardRecord& record) {
-    return {.record = record, .state = CardVisualState::of(record, {})};
+    return {.record = record, .standing = standingOf(record)};
 }
 
 QWidget* empty() {

@@ -24,7 +24,7 @@ CardRowContent row(const CardState& card) {
 
 DoneRowContent row(const CardRecord& record) {
     return doneRow(
-        {.record = record, .state = CardVisualState::of(record, {}), .volumes = SampleCards::drives()});
+        {.record = record, .standing = standingOf(record), .volumes = SampleCards::drives()});
 }
 
 TodayContent content(const std::optional<Project>& project, const QList<CardRecord>& done = {}) {
@@ -101,7 +101,7 @@ QWidget* afternoon() {
     TodayContent busy = content(production(), done);
     busy.plan = dayPlan(plan.plan(day), done);
     busy.result =
-        resultBanner({.result = PipelineResult{.record = card}}, card, CardVisualState::of(card, {}));
+        resultBanner(card, standingOf(card));
     busy.running = {row(next), row(SampleCards::copying())};
     return page(busy);
 }

@@ -20,7 +20,7 @@ QWidget* busy() {
          .project = u"Northern Light, Staffel 2, Folge 7 bis 12, zweite Einheit, Nachdreh"_s,
          .running = {TrayCard::of(soon), TrayCard::of(SampleCards::copying()),
                      TrayCard::of(SampleCards::checking()), TrayCard::of(SampleCards::inserted())},
-         .today = {TrayCard::of(done, CardVisualState::of(done, std::nullopt)),
+         .today = {TrayCard::of(done, CardVisualState::of(standingOf(done))),
                    TrayCard::of(SampleCards::done(u"A004_ZWEITE_EINHEIT"_s), {CardVisualState::warning})}});
 }
 

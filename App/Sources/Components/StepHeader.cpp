@@ -6,7 +6,7 @@
 #include "Design/Symbol.h"
 
 namespace {
-constexpr int circle = 22, afterCircle = 4, gap = 8, line = 40;
+constexpr int circle = 22, afterCircle = 4, stepGap = 8, line = 40;
 constexpr DS::Font numberFont{11, QFont::Bold};
 }  // namespace
 
@@ -25,8 +25,8 @@ QSize StepHeader::sizeHint() const {
     const QFontMetricsF metrics{QFont(DS::body)};
     double width = 0;
     for (const QString& step : steps)
-        width += circle + afterCircle + std::ceil(metrics.horizontalAdvance(step)) + 2 * gap + line;
-    return {int(width) - 2 * gap - line, circle};
+        width += circle + afterCircle + std::ceil(metrics.horizontalAdvance(step)) + 2 * stepGap + line;
+    return {int(width) - 2 * stepGap - line, circle};
 }
 
 void StepHeader::paintEvent(QPaintEvent*) {
@@ -48,9 +48,9 @@ void StepHeader::paintEvent(QPaintEvent*) {
         painter.setFont(DS::body);
         painter.setPen(index > current ? DS::textSecondary : DS::textPrimary);
         painter.drawText(QPointF(x, Paint::baseline(spot, metrics)), steps[index]);
-        x += std::ceil(metrics.horizontalAdvance(steps[index])) + gap;
+        x += std::ceil(metrics.horizontalAdvance(steps[index])) + stepGap;
         if (index + 1 < steps.size())
             painter.fillRect(Paint::onPixels(painter, QRectF(x, circle / 2.0, line, 1)), DS::lineStrong);
-        x += line + gap;
+        x += line + stepGap;
     }
 }

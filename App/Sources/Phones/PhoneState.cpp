@@ -132,13 +132,14 @@ PhoneState::Standings PhoneState::standingsNow() const {
         const auto id = recordOf(item->state(), app.controller.items());
         const auto record = id ? history.record(*id) : std::nullopt;
         if (!record) continue;
-        PhoneCards::Standing standing{*record, app.records.state(*record), {}};
+        const CardStanding now = app.records.standing(*record);
+        PhoneCards::Standing standing{*record, CardVisualState::of(now), {}};
         if (!standing.state.isSafe()) {
             if (!item->state().result) continue;
             const auto later = history.laterBackup(*record);
             standing.reasons =
                 reasons(doneRow({.record = *record,
-                                 .state = standing.state,
+                                 .standing = now,
                                  .check = app.records.check(*id),
                                  .laterRoll = later ? std::optional(later->roll) : std::nullopt}));
         }

@@ -9,11 +9,11 @@
 namespace {
 
 constexpr DS::Font plain{12}, strong{12, QFont::DemiBold};
-constexpr int gap = 4;
+constexpr int partGap = 4;
 
 // A part of the path, which stays together.
 QWidget* makePart(const QList<QWidget*>& widgets, QWidget* part) {
-    auto* row = rowIn(part, gap);
+    auto* row = rowIn(part, partGap);
     for (QWidget* widget : widgets) row->addWidget(widget);
     return part;
 }
@@ -39,7 +39,7 @@ private:
 FinderPathBar::FinderPathBar()
     : title(new Label(DS::caption, DS::textTertiary)),
       drive(new Label(plain, DS::textPrimary, Label::Fit::shortened)),
-      path(new FlowLayout(gap, gap)),
+      path(new FlowLayout(partGap, partGap)),
       folders(path) {
     auto* card = new Card({.fill = DS::bgInset, .line = DS::bgInset, .radius = 4});
     auto* inside = new QVBoxLayout(card);

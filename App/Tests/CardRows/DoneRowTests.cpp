@@ -18,7 +18,7 @@ protected:
     ~DoneRowTests() override { Preferences::remove(u"app.language"_s); }
 
     DoneRowContent content() {
-        state.state = CardVisualState::of(state.record, state.check);
+        state.standing = standingOf(state.record);
         return doneRow(state);
     }
     void stopCopy() {
@@ -57,8 +57,6 @@ TEST_F(DoneRowTests, ListsAFewOfManyIssuesAndAllThatWaitForAnAnswer) {
 
 TEST_F(DoneRowTests, SaysWhyACardIsNotSafe) {
     EXPECT_TRUE(content().reason.isEmpty() && !content().needsAttention);
-    state.state = {CardVisualState::error};  // the backup is safe, but the card came back with more
-    EXPECT_TRUE(doneRow(state).reason.startsWith(u"The card was inserted again"_s));
     EXPECT_EQ(content().size, u"38 Clips · 187.3 GB"_s);
 
     record.issues = {Issue(Severity::info, "copy-resumed", {}),
@@ -91,9 +89,10 @@ TEST_F(DoneRowTests, NamesTheCopiesThatAreGone) {
     state.check = BackupCheck{.copies = {{.driveName = u"A"_s, .state = {Kind::present}},
                                          {.driveName = u"B"_s, .state = {Kind::missing, 3, 9}}},
                               .recordSafe = true};
+    record.copies.last().lostAt = currentDate();
     ASSERT_EQ(content().missingCopies.size(), 1);
     EXPECT_TRUE(content().missingCopies.first().text.endsWith(u"3 of 9 files are missing on the drive"_s));
-    state.check->copies.last().state = {Kind::notConnected};  // nothing is known to be missing
+    record.copies.last().lostAt.reset();  // it is back
     EXPECT_TRUE(content().missingCopies.isEmpty());
 
     record.copies.first().damagedAt = currentDate();

@@ -34,45 +34,43 @@ BackupCheck check(BackupCheck::State::Kind second) {
 TEST(CardVisualState, OfARecordThatIsSafe) {
     CardRecord record = safeRecord();
     ASSERT_TRUE(record.safeToFormat());
-    EXPECT_EQ(State::of(record, {}).kind, State::safe);
+    const auto kind = [&] { return State::of(standingOf(record)).kind; };
+    EXPECT_EQ(kind(), State::safe);
     record.lockedAt = currentDate();
-    EXPECT_EQ(State::of(record, {}).kind, State::locked);
+    EXPECT_EQ(kind(), State::locked);
     record.unlockedAt = currentDate();
-    EXPECT_EQ(State::of(record, {}).kind, State::safe);
-    // A copy that is gone forbids formatting; one that is only away does not.
-    EXPECT_EQ(State::of(record, check(BackupCheck::State::Kind::missing)).kind, State::copiesMissing);
-    EXPECT_EQ(State::of(record, check(BackupCheck::State::Kind::notConnected)).kind, State::safe);
+    EXPECT_EQ(kind(), State::safe);
+    record.copies.last().lostAt = currentDate();
+    EXPECT_EQ(kind(), State::copiesMissing);
 }
 
 TEST(CardVisualState, NeverShowsAnUnsafeRecordAsSafe) {
     CardRecord record = safeRecord();
+    const auto kind = [&] { return State::of(standingOf(record)).kind; };
     record.secondReadDone = false;
-    EXPECT_EQ(State::of(record, {}).kind, State::warning);
-    record.issues = {Issue(Severity::error, "still-mismatch", {})};
-    EXPECT_EQ(State::of(record, {}).kind, State::error);
-    EXPECT_EQ(State::of(CardRecord{.status = CardStatus::copying}, {}).kind, State::copying);
-    EXPECT_EQ(State::of(CardRecord{.status = CardStatus::partial}, {}).kind, State::error);
-
-    CardState card;
-    card.stage = PipelineStage::done;
-    card.result = PipelineResult{.record = safeRecord()};
-    EXPECT_EQ(State::of(card).kind, State::safe);
-    card.result->record.secondReadDone = false;
-    EXPECT_EQ(State::of(card).kind, State::warning);
-    card.result->issues = {Issue(Severity::error, "still-mismatch", {})};
-    EXPECT_EQ(State::of(card).kind, State::error);
+    EXPECT_EQ(kind(), State::warning);
+    record.startedFiles = {{u"C0002.MP4"_s, 1}};  // the copy of new clips was stopped
+    EXPECT_EQ(kind(), State::error);
+    record.startedFiles.reset();
+    record.issues = {Issue(Severity::error, "verify-failed", {})};
+    EXPECT_EQ(kind(), State::error);
+    record = CardRecord{.status = CardStatus::copying};
+    EXPECT_EQ(kind(), State::copying);
+    record.status = CardStatus::partial;
+    EXPECT_EQ(kind(), State::error);
 }
 
 TEST(CardVisualState, CutsPercentages) {
     Preferences::set(u"app.language"_s, u"en"_s);
     CardState card;
+    const auto word = [&] { return State::of(standingOf(card)).word(); };
     card.stage = PipelineStage::copying;
-    EXPECT_EQ(State::of(card).word(), u"Copying 0 %"_s);
+    EXPECT_EQ(word(), u"Copying 0 %"_s);
     card.progress = CopyProgress{.bytesDone = 999, .bytesTotal = 1000};
-    EXPECT_EQ(State::of(card).word(), u"Copying 99 %"_s);
+    EXPECT_EQ(word(), u"Copying 99 %"_s);
     card.stage = PipelineStage::waiting;
     card.countdown = 7;
-    EXPECT_EQ(State::of(card).word(), u"Starts in 7 s"_s);
+    EXPECT_EQ(word(), u"Starts in 7 s"_s);
     Preferences::remove(u"app.language"_s);
 }
 
@@ -83,15 +81,15 @@ TEST(CardVisualState, OfACardThatWasBackedUpBefore) {
     card.prepared->plan.previous = safeRecord();
     card.prepared->plan.previous->fingerprint = card.prepared->plan.fingerprint = u"f"_s;
     ASSERT_TRUE(card.knownBackup());
-    EXPECT_EQ(State::of(card).kind, State::known);
+    EXPECT_EQ(State::of(standingOf(card)).kind, State::known);
     EXPECT_EQ(KnownBackupNote::lines(card)->size(), 2);
     EXPECT_EQ(KnownBackupNote::level(card), KnownBackupNote::Level::info);
 
     card.backup = check(BackupCheck::State::Kind::missing);
-    EXPECT_EQ(State::of(card).kind, State::copiesMissing);
+    EXPECT_EQ(State::of(standingOf(card)).kind, State::copiesMissing);
     EXPECT_EQ(KnownBackupNote::level(card), KnownBackupNote::Level::warn);
     card.backup = check(BackupCheck::State::Kind::present);
-    EXPECT_EQ(State::of(card).kind, State::safe);
+    EXPECT_EQ(State::of(standingOf(card)).kind, State::safe);
     EXPECT_EQ(KnownBackupNote::lines(card)->size(), 4);
     EXPECT_EQ(KnownBackupNote::level(card), KnownBackupNote::Level::ok);
 

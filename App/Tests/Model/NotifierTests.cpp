@@ -24,13 +24,13 @@ protected:
         QString title, body, tag;
     };
     Told finish(CardRecord record, const QList<Issue>& issues, const JobState& job = {},
-                const std::optional<CardVisualState>& state = std::nullopt) {
+                const std::optional<CardStanding>& standing = std::nullopt) {
         record.roll = "A001";
         record.issues = issues;
         CardState card;
         card.stage = PipelineStage::done;
         card.result = PipelineResult{.record = record, .job = job, .issues = issues};
-        notifier.finished(*card.result, state.value_or(CardVisualState::of(card)));
+        notifier.finished(*card.result, standing.value_or(standingOf(card)));
         return told;
     }
 
@@ -72,7 +72,7 @@ TEST_F(NotifierTests, SaysWhetherTheCardMayBeFormatted) {
     EXPECT_EQ(finish({.status = CardStatus::failed}, {}).kind, Notifier::Push::copyFailed);
 
     // It was taken out, filled further and plugged in again while its report was written.
-    const Told back = finish(safe, {}, {}, CardVisualState{CardVisualState::ready});
+    const Told back = finish(safe, {}, {}, CardStanding{CardSituation::waiting, text("kann mehr enthalten", "may hold more")});
     EXPECT_EQ(back.title, ui("A001 nicht formatieren", "Do not format A001"));
     EXPECT_EQ(back.kind, Notifier::Push::needsAttention);
     EXPECT_TRUE(back.body.contains(ui("kann mehr enthalten", "may hold more"))) << back.body.toStdString();

@@ -95,24 +95,16 @@ TEST_F(TodayTexts, ListsTheLastProxyErrors) {
 }
 
 TEST_F(TodayTexts, SaysOfAFinishedCardWhetherItMayBeFormatted) {
-    using Kind = CardVisualState::Kind;
-    CardRecord record{.roll = "A004",
-                      .status = CardStatus::verified,
-                      .copies = {{.volumeName = "A", .physicalIdentity = "A"},
-                                 {.volumeName = "B", .physicalIdentity = "B"}},
-                      .files = {{"clip", 1}},
-                      .secondReadDone = true};
-    const CardState card{.stage = PipelineStage::done, .result = PipelineResult{.record = record}};
-    const auto banner = [&](Kind kind) { return resultBanner(card, record, {.kind = kind}); };
-    EXPECT_EQ(banner(Kind::safe).title, "A004 is safe to format");
-    EXPECT_EQ(banner(Kind::safe).detail, "2 of 2 copies verified · checksum list written");
-    EXPECT_EQ(banner(Kind::warning).title, "A004 is backed up");
-    EXPECT_EQ(banner(Kind::copiesMissing).title, "Do not format A004");
-
-    // Without a copy, what its record once was does not count.
-    record.copies.clear();
-    record.secondReadDone = false;
-    EXPECT_EQ(banner(Kind::safe).title, "Do not format A004");
-    const CardState pulled{.stage = PipelineStage::failed, .message = text("Karte entfernt", "Card removed")};
-    EXPECT_EQ(resultBanner(pulled, std::nullopt, {.kind = Kind::safe}).detail, "Card removed");
+    const CardRecord record{.roll = "A004", .copies = {{.volumeName = "A"}, {.volumeName = "B"}}};
+    const auto banner = [&](CardSituation situation) {
+        return resultBanner(record, {situation, text("Darum.", "That is why.")});
+    };
+    EXPECT_EQ(banner(CardSituation::safe).title, "A004 is safe to format");
+    EXPECT_EQ(banner(CardSituation::safe).detail, "2 of 2 copies verified · checksum list written");
+    EXPECT_EQ(banner(CardSituation::notices).title, "A004 is backed up");
+    for (const auto situation :
+         {CardSituation::copyMissing, CardSituation::incomplete, CardSituation::holdsMore, CardSituation::doubtful}) {
+        EXPECT_EQ(banner(situation).title, "Do not format A004");
+        EXPECT_EQ(banner(situation).detail, "That is why.");
+    }
 }

@@ -27,7 +27,7 @@ struct ServiceAnnouncement::State {
 namespace {
 
 // What Avahi answers to "GetState" of an entry.
-enum GroupState { established = 2, collision = 3, failure = 4 };
+enum GroupState { established = 2, collision = 3, failed = 4 };
 
 class Avahi {
 public:

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr std::chrono::seconds patience(5);
+constexpr std::chrono::seconds mediumPatience(5);
 
 }  // namespace
 
@@ -24,7 +24,7 @@ bool CardMedium::isSameAs(const CardMedium& other) const {
 }
 
 bool CardMedium::isMounted() const {
-    const auto answer = callWithin(patience, [card = *this, disks = Disks::current()] {
+    const auto answer = callWithin(mediumPatience, [card = *this, disks = Disks::current()] {
         return disks->isMounted(card.mountPath, card.volumeUUID) &&
                (card.volumeUUID || disks->medium(card.device) == card.medium);
     });

@@ -5,8 +5,7 @@
 namespace {
 
 bool hasError(const QList<Issue>& issues) {
-    return std::ranges::any_of(issues,
-                               [](const Issue& issue) { return issue.severity == Severity::error; });
+    return std::ranges::any_of(issues, [](const Issue& issue) { return issue.severity == Severity::error; });
 }
 
 CardSituation ofWaiting(const CardState& card) {

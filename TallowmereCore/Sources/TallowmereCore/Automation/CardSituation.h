@@ -4,8 +4,9 @@
 
 struct CardState;
 
-// What is the matter with a card. It is decided once (CardStandings); all that is shown of a card, and all that may be
-// done with it, is a switch over this list, so that the compiler names every place that a new situation concerns.
+// What is the matter with a card. It is decided once (CardStandings); all that is shown of a card, and all
+// that may be done with it, is a switch over this list, so that the compiler names every place that a new
+// situation concerns.
 enum class CardSituation {
     // It is in its reader, and no copy has begun.
     reading,    // nobody knows yet what is on it

@@ -10,8 +10,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Whether two listings have a clip, a photo or a recording of the same name and size. Small files do not tell whose
-// they are.
+// Whether two listings have a clip, a photo or a recording of the same name and size. Small files do not tell
+// whose they are.
 bool shareFootage(const QMap<QString, quint64>& a, const QMap<QString, quint64>& b) {
     return std::any_of(a.constKeyValueBegin(), a.constKeyValueEnd(), [&](const auto& file) {
         return b.value(file.first) == file.second && b.contains(file.first) &&
@@ -24,10 +24,6 @@ const QMap<QString, quint64>& listing(const CardRecord& record) {
     return record.startedFiles && !record.startedFiles->isEmpty() ? *record.startedFiles : record.files;
 }
 
-bool isSameCard(const CardRecord& a, const CardRecord& b) {
-    return a.cardVolumeUUID == b.cardVolumeUUID && (a.cardVolumeUUID || a.cardName == b.cardName);
-}
-
 bool isOnSameCard(const CardSight& sight, const CardRecord& record) {
     return sight.volumeUUID == record.cardVolumeUUID && (sight.volumeUUID || sight.name == record.cardName);
 }
@@ -35,16 +31,18 @@ bool isOnSameCard(const CardSight& sight, const CardRecord& record) {
 LText reasonFor(const CardRecord& record, CardSituation situation) {
     if (situation == CardSituation::copyMissing)
         return text("Eine Kopie liegt nicht mehr auf der Platte.", "A copy is no longer on its drive.");
-    // All that is missing is the end of a copy, say because a drive dropped out, and a further copy was made since.
+    // All that is missing is the end of a copy, say because a drive dropped out, and a further copy was made
+    // since.
     CardRecord ended = record;
     if (std::exchange(ended.status, CardStatus::verified) == CardStatus::partial && ended.safeToFormat())
         return text(
             "Die Kopie wurde nicht zu Ende gebracht. Bitte die Karte einstecken und die Kopie fortsetzen.",
             "The copy was not brought to its end. Please insert the card and resume the copy.");
     if (record.holdsMore() && !record.files.isEmpty() && record.status != CardStatus::copying)
-        return text("Auf der Karte sind neue Clips, die nicht gesichert sind. Bitte die Karte einstecken und die "
-                    "Kopie fortsetzen.",
-                    "The card holds new clips that are not backed up. Please insert the card and resume the copy.");
+        return text(
+            "Auf der Karte sind neue Clips, die nicht gesichert sind. Bitte die Karte einstecken und die "
+            "Kopie fortsetzen.",
+            "The card holds new clips that are not backed up. Please insert the card and resume the copy.");
     return *record.notSafeReason();
 }
 
@@ -58,10 +56,13 @@ CardStanding standing(const CardState& card, const std::optional<LText>& reason)
 LText mayHoldMore(bool isThere) {
     return isThere ? text("Die Karte steckt wieder und kann mehr enthalten, als gesichert ist.",
                           "The card is in again and may hold more than was backed up.")
-                   : text("Die Karte war wieder eingesteckt und kann mehr enthalten, als gesichert ist. Bitte noch "
-                          "einmal einstecken und kopieren.",
-                          "The card was inserted again and may hold more than was backed up. Please insert it once "
-                          "more and copy it.");
+                   : text(
+                         "Die Karte war wieder eingesteckt und kann mehr enthalten, als gesichert ist. Bitte "
+                         "noch "
+                         "einmal einstecken und kopieren.",
+                         "The card was inserted again and may hold more than was backed up. Please insert it "
+                         "once "
+                         "more and copy it.");
 }
 
 bool isOfDay(const CardRecord& record, const QString& day, Date noon, const QTimeZone& zone) {
@@ -89,8 +90,8 @@ QString KnownCard::name() const {
     return item ? item->state().volumeName() : sight ? sight->name : QString();
 }
 
-// The card whose copy this record describes just now. While its reports are written, the record already says how it
-// ended.
+// The card whose copy this record describes just now. While its reports are written, the record already says
+// how it ended.
 CardItemPtr CardStandings::copying(const CardRecord& record) const {
     for (const CardItemPtr& item : board.items()) {
         const CardState& card = item->state();
@@ -110,7 +111,8 @@ CardStanding CardStandings::of(const CardRecord& record) const {
     return alone;
 }
 
-// What has been seen of the record's card since speaks against its copies when the card may hold more than they do.
+// What has been seen of the record's card since speaks against its copies when the card may hold more than
+// they do.
 std::optional<CardStanding> CardStandings::seenSince(const CardRecord& record) const {
     const History& history = *board.context->history;
     const QList<CardRecord> others = history.cardsOf(record.cardVolumeUUID, record.cardName);
@@ -127,7 +129,8 @@ std::optional<CardStanding> CardStandings::seenSince(const CardRecord& record) c
         for (const CardItemPtr& item : board.items())
             if (item->state().sight == sight.id && item->state().stage != PipelineStage::cancelled)
                 return standing(item->state(), mayHoldMore(true));
-        return CardStanding{sight.isRead ? CardSituation::holdsMore : CardSituation::unread, mayHoldMore(false)};
+        return CardStanding{sight.isRead ? CardSituation::holdsMore : CardSituation::unread,
+                            mayHoldMore(false)};
     }
     // It was copied again under a record of its own, and that copy is not whole.
     for (const CardRecord& other : others)

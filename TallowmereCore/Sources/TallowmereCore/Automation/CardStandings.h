@@ -19,8 +19,8 @@ CardStanding standingOf(const CardState& card);
 // By what is stored of the record alone. CardStandings also knows what was seen of its card since.
 CardStanding standingOf(const CardRecord& record);
 
-// A card as people know it: in its reader, in the history, or seen and gone. One card is listed once, however often
-// it was inserted.
+// A card as people know it: in its reader, in the history, or seen and gone. One card is listed once, however
+// often it was inserted.
 struct KnownCard {
     CardItemPtr item;                  // in the queue, while something is to be done or said there
     std::optional<CardRecord> record;  // of its copies
@@ -30,9 +30,9 @@ struct KnownCard {
     QString name() const;  // its roll, else the name of its volume
 };
 
-// The one answer to the question how a card stands, from what is stored, what is connected and what the queue does now.
-// Whoever shows a card, counts cards or says whether a day is safe asks here, so that no two places can differ. Main
-// thread.
+// The one answer to the question how a card stands, from what is stored, what is connected and what the queue
+// does now. Whoever shows a card, counts cards or says whether a day is safe asks here, so that no two places
+// can differ. Main thread.
 class CardStandings {
 public:
     explicit CardStandings(const CardBoard& board) : board(board) {}
@@ -40,8 +40,8 @@ public:
     CardStanding of(const CardRecord& record) const;
     CardStanding of(const CardItemPtr& card) const;
 
-    // The cards of a shooting day, whatever their project, the newest first: those that were copied on it, that were
-    // seen on it and not copied, and all that are still in a reader.
+    // The cards of a shooting day, whatever their project, the newest first: those that were copied on it,
+    // that were seen on it and not copied, and all that are still in a reader.
     QList<KnownCard> ofDay(const QString& day) const;
 
     // Everything that is to do today at a glance. Green only when every card is known to be safe.

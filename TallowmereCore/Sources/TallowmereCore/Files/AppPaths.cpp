@@ -7,18 +7,18 @@
 
 namespace {
 
-std::mutex lock;  // guards what follows
+std::mutex overrideLock;  // guards what follows
 std::optional<QString> overriding;
 
 }  // namespace
 
 std::optional<QString> AppPaths::overridden() {
-    const std::lock_guard guard(lock);
+    const std::lock_guard guard(overrideLock);
     return overriding;
 }
 
 void AppPaths::setOverride(const std::optional<QString>& folder) {
-    const std::lock_guard guard(lock);
+    const std::lock_guard guard(overrideLock);
     overriding = folder;
 }
 

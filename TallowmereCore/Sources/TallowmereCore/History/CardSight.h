@@ -16,7 +16,8 @@ enum class CardFate {
 RAW_VALUES(CardFate, inserted, leftOut, removed)
 
 // The last sight of a card of which no copy has begun since: what it held then is not known to be backed up.
-// A card that may hold more than its backup has one, and so has a disk that nobody could read: it may be a card.
+// A card that may hold more than its backup has one, and so has a disk that nobody could read: it may be a
+// card.
 struct CardSight {
     QUuid id = QUuid::createUuid();
     std::optional<QString> volumeUUID;
@@ -24,8 +25,8 @@ struct CardSight {
     QString day;   // the shooting day on which it was seen, "yyyy-MM-dd"
     Date seenAt{};
     CardFate fate = CardFate::inserted;
-    bool isRead = false;            // to its end: it held `files`, and nothing else
-    QMap<QString, quint64> files;   // sizes by relative path; else what is known from an earlier sight
+    bool isRead = false;           // to its end: it held `files`, and nothing else
+    QMap<QString, quint64> files;  // sizes by relative path; else what is known from an earlier sight
     std::optional<QString> fingerprint;
     std::optional<QUuid> projectID;  // as it was planned
     std::optional<QString> roll;

@@ -146,7 +146,8 @@ struct History::Snapshot {
     // By place in the list.
     struct Index {
         QHash<QUuid, qsizetype> byID;
-        QHash<QString, QList<qsizetype>> byCard;  // the records of each card volume; of its name without a UUID
+        QHash<QString, QList<qsizetype>>
+            byCard;  // the records of each card volume; of its name without a UUID
     };
     // Made when somebody first asks.
     const Index& index() const {
@@ -386,14 +387,16 @@ void History::noteLooks(const QList<Look>& looks) {
     };
     const auto isKnown = [&](const Look& look) {
         const auto card = record(look.record);
-        return !card || std::ranges::none_of(card->copies, [&](const auto& copy) { return isNews(copy, look); });
+        return !card ||
+               std::ranges::none_of(card->copies, [&](const auto& copy) { return isNews(copy, look); });
     };
     if (std::ranges::all_of(looks, isKnown)) return;
     update([&](HistoryData& data) {
         for (const Look& look : looks)
             if (CardRecord* card = find(data, look.record))
                 for (VerifiedCopy& copy : card->copies)
-                    if (isNews(copy, look)) copy.lostAt = look.isThere ? std::nullopt : std::optional(currentDate());
+                    if (isNews(copy, look))
+                        copy.lostAt = look.isThere ? std::nullopt : std::optional(currentDate());
     });
 }
 

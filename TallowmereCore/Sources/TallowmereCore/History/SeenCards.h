@@ -16,10 +16,10 @@ struct SeenCardsData {
     bool operator==(const SeenCardsData&) const = default;
 };
 
-// The memory of cards that were seen and not copied since: the one owner of seen-cards.json, beside the history.
-// Whatever is learned about such a card is stored at once, so that a restart forgets nothing. It stays until a copy
-// of the card begins, whose record knows the rest, or until the card is seen without anything that is not backed up.
-// Any thread may call it; nobody waits for the disk.
+// The memory of cards that were seen and not copied since: the one owner of seen-cards.json, beside the
+// history. Whatever is learned about such a card is stored at once, so that a restart forgets nothing. It
+// stays until a copy of the card begins, whose record knows the rest, or until the card is seen without
+// anything that is not backed up. Any thread may call it; nobody waits for the disk.
 class SeenCards {
 public:
     explicit SeenCards(const QString& path);

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double timeLimit = 60;
+constexpr double probeTimeLimit = 60;
 constexpr qsizetype longestAnswer = 10'000'000;  // it repeats the file's tags, whatever their length
 
 std::optional<QString> find() {
@@ -68,7 +68,7 @@ std::optional<ClipMetadata> FFprobe::probe(const QString& file, const CancelToke
         *path(),
         {"-v", "quiet", "-print_format", "json", "-show_streams", "-show_format", "-format_whitelist",
          formats, "-pattern_type", "none", QFileInfo(file).absoluteFilePath()},
-        std::nullopt, timeLimit, [](const QByteArray& output) { return output.size() < longestAnswer; },
+        std::nullopt, probeTimeLimit, [](const QByteArray& output) { return output.size() < longestAnswer; },
         cancel);
     return result.output ? read(*result.output, file) : std::nullopt;
 }
