@@ -90,7 +90,7 @@ TEST_F(ReportWriterTests, CardsOfTheSameNameKeepTheirOwnReports) {
     foreign.day = mine.day = "2027-01-01";
     TestFiles::write(folder + "A001_Kartenbericht.json", jsonText(toJSON(foreign, DateForm::iso8601)));
     mine.language = ReportLanguage::en;
-    EXPECT_EQ(nameOf(mine), "A001_2_Card_Report.pdf");
+    EXPECT_EQ(names(write(mine, {drives.path("Next day")})).first(), "A001_2_Card_Report.pdf");
 }
 
 // Another computer, or this one before it was installed anew, has written to the drive.

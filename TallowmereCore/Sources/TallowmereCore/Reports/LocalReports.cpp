@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr qint64 largestReport = 500'000'000;
-
 std::optional<QString> localFile(const CardRecord& card, const QString& ending = {}) {
     for (const QString& file : card.reportFiles)
         if (file.endsWith(ending) && LocalReports::isLocal(file)) return file;
@@ -53,7 +51,7 @@ std::optional<CardReport> LocalReports::cardReport(const CardRecord& card) {
     if (!file) return std::nullopt;
     try {
         const auto report =
-            fromJSON<CardReport>(parseJSON(readFile(*file, largestReport)), DateForm::iso8601);
+            fromJSON<CardReport>(parseJSON(readFile(*file, ReportWriter::largestReport)), DateForm::iso8601);
         // An earlier version could write the report of another card of this name over it.
         if (report.recordID.value_or(card.id) == card.id) return report;
     } catch (const TMError& error) {

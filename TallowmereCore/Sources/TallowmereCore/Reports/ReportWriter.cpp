@@ -20,8 +20,6 @@ namespace {
 
 using Patience = std::chrono::duration<double>;
 
-constexpr qint64 largestReport = 500'000'000;
-
 struct File {
     QString ending;  // of its name
     QByteArray content;
@@ -143,8 +141,9 @@ private:
     static std::optional<QUuid> ownerOf(const QString& path) {
         for (const ReportLanguage language : allCases<ReportLanguage>()) {
             try {
-                const Json report = parseJSON(
-                    readFile(path + suffix(ReportWriter::Kind::card, language) + u".json"_s, largestReport));
+                const Json report =
+                    parseJSON(readFile(path + suffix(ReportWriter::Kind::card, language) + u".json"_s,
+                                       ReportWriter::largestReport));
                 if (report.contains("recordID")) return fromJSON<QUuid>(report["recordID"]);
             } catch (const TMError&) {  // no report, or none that says whose it is
             }
@@ -176,7 +175,8 @@ private:
                     const QString rest = suffix(ReportWriter::Kind::card, language) + ending;
                     if (!file.startsWith(roll) || !file.endsWith(rest)) continue;
                     try {
-                        if (own.contains(SHA256::hex(readFile(folder + u'/' + file, largestReport))))
+                        if (own.contains(
+                                SHA256::hex(readFile(folder + u'/' + file, ReportWriter::largestReport))))
                             continue;
                     } catch (const TMError&) {  // then it is not ours either
                     }
@@ -271,7 +271,7 @@ QStringList ReportWriter::inOtherLanguages(const QString& fileName) {
 void ReportWriter::remove(const QString& file, const QString& sha256, Patience patience) {
     try {
         callWithin(patience, [=] {
-            if (SHA256::hex(readFile(file, largestReport)) == sha256)
+            if (SHA256::hex(readFile(file, ReportWriter::largestReport)) == sha256)
                 HeldFolder(Paths::parent(file)).removeFile(Paths::name(file));
         });
     } catch (const std::exception&) {  // it is gone already

@@ -20,6 +20,8 @@ struct WrittenReport {
 // for longer than the patience. So never on the main thread.
 namespace ReportWriter {
 
+constexpr qint64 largestReport = 500'000'000;  // bytes, for whoever reads one back
+
 QString localRoot();
 // Below the root: <project>/<day>. None when the day is no folder name. Which one a project has is known by
 // LocalReports.

@@ -1,5 +1,6 @@
 #include "Workflow/DayPapers.h"
 
+#include "Hashing/Hashing.h"
 #include "Reports/LocalReports.h"
 #include "Reports/ReportHTML.h"
 #include "Reports/ReportWriter.h"
@@ -16,15 +17,13 @@ QString DayPapers::folderFor(const QString& rollFolder, const QString& driveRoot
 
 namespace {
 
-constexpr qint64 largestReport = 500'000'000;
-
 // A day has one report, also when the language of the reports was changed. `rolls` are the copies on the
 // drives, with the drives' roots.
 void removeOtherLanguages(const QString& localReport, const QList<std::pair<QString, QString>>& rolls) {
     for (const QString& name : ReportWriter::inOtherLanguages(Paths::name(localReport))) {
         const QString file = Paths::sibling(localReport, name);
         try {
-            const QString hash = SHA256::hex(readFile(file, largestReport));
+            const QString hash = SHA256::hex(readFile(file, ReportWriter::largestReport));
             for (const auto& [roll, drive] : rolls)
                 for (const ReportLanguage language : allCases<ReportLanguage>())
                     ReportWriter::remove(DayPapers::folderFor(roll, drive, language) + u'/' + name, hash);
