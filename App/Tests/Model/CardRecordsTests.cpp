@@ -122,7 +122,7 @@ TEST_F(CardRecordsTests, ACardThatIsBeingCopiedTellsHowFarItIs) {
         card.stage = PipelineStage::copying;
         card.progress = CopyProgress{.bytesDone = 1, .bytesTotal = 2};
     });
-    EXPECT_EQ(records.state(record), CardVisualState::of(card->state()));
+    EXPECT_EQ(records.state(record), CardVisualState::of(standingOf(card->state())));
     EXPECT_GT(records.state(record).fraction, 0);
     card->change([](CardState& card) { card.stage = PipelineStage::verifying; });
     EXPECT_EQ(state(record), CardVisualState::verifying);
