@@ -43,6 +43,7 @@ TEST_F(ArchiveTest, GoesByDayAndRollAndTakesTheReportsAlong) {
                             card(u"2026-03-02"_s, u"A001"_s), card(u"2026-03-01"_s, u"C001"_s),
                             CardRecord{.roll = u"never copied"_s}};
 
+    cards[1].projectID = film.project().id;
     cards[1].reportFiles = {reports + u"/A001_Kartenbericht.pdf"_s};
 
     const Archive::Result result = run(cards, volume);

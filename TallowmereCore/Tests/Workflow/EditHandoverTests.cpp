@@ -87,6 +87,22 @@ TEST_F(EditHandoverTest, LeadsToTheClipsWithProxiesAndReports) {
     EXPECT_EQ(result.missingProxies, 2);
 }
 
+TEST_F(EditHandoverTest, NamesTheCardsThatAreLeftOut) {
+    using LeftOut = EditHandover::LeftOut;
+    add("A001", CardKind::video);
+    add("A002", CardKind::video);
+    add("X001", CardKind::unknown);
+    day.reports[2].clips.clear();
+    day.records[1].copies[0].rollPath = folder.path("away");
+    day.records << CardRecord{.roll = "A001", .status = CardStatus::failed}
+                << CardRecord{.roll = "A003", .status = CardStatus::failed};
+    const auto result = make();
+    EXPECT_EQ(result.clips, 1);
+    EXPECT_EQ(result.leftOut, (QMap<LeftOut, QStringList>{{LeftOut::unknownCamera, {"X001"}},
+                                                          {LeftOut::notConnected, {"A002"}},
+                                                          {LeftOut::notCopied, {"A003"}}}));
+}
+
 TEST_F(EditHandoverTest, LeadsToADamagedCopyOnlyWhenThereIsNoOther) {
     add("A001", CardKind::video);
     day.records[0].copies[0].damagedAt = currentDate();
