@@ -173,160 +173,160 @@ TEST_F(MHLJobTests, ListsInTheCardsFoldersGoOnWithLaterClips) {
     EXPECT_EQ(MHLVerifier().verify(roll + "/CLIP", false, MHLCreator()).ok.size(), 2);
     MHLJob::write(job, MHLCreator(), clock);
     EXPECT_EQ(MHLReader::history(roll + "/CLIP").size(), 2);
+}
 
-    // The camera has deleted a clip, recorded another one and written its index again.
-    void MHLJobTests::shootOn() {
-        QFile::remove(card + "/CLIP/1.mov");
-        TestFiles::make(card, {{"CLIP/3.mov", 3000}, {"INDEX.XML", 40}});
-    }
+// The camera has deleted a clip, recorded another one and written its index again.
+void MHLJobTests::shootOn() {
+    QFile::remove(card + "/CLIP/1.mov");
+    TestFiles::make(card, {{"CLIP/3.mov", 3000}, {"INDEX.XML", 40}});
+}
 
-    TEST_F(MHLJobTests, AReplacedFileBeginsANewHistory) {
-        TestFiles::make(disk.path("Day"), {{"_Berichte/"}});
-        const QString side = disk.path("Day/_Berichte/Prüfsummen/A/A001/");
-        listCard();  // so that the first history begins with a list that came with the card
-        MHLJob::write(copy({roll}, {xxh64, blake3}), {}, clock);
+TEST_F(MHLJobTests, AReplacedFileBeginsANewHistory) {
+    TestFiles::make(disk.path("Day"), {{"_Berichte/"}});
+    const QString side = disk.path("Day/_Berichte/Prüfsummen/A/A001/");
+    listCard();  // so that the first history begins with a list that came with the card
+    MHLJob::write(copy({roll}, {xxh64, blake3}), {}, clock);
+    EXPECT_EQ(OtherMHLTool::problems(roll), QStringList());
+    const QStringList before = MHLChain::looseLists(roll + "/ascmhl");
+
+    shootOn();
+    for (int time = 0; time < 2; ++time) {  // the second one follows the first
+        const MHLJob::Result result = MHLJob::write(copy({roll}, {xxh64, blake3}), {}, clock);
+        EXPECT_EQ(result.destinations[roll].error, std::nullopt);
+        EXPECT_TRUE(result.issues.isEmpty());
         EXPECT_EQ(OtherMHLTool::problems(roll), QStringList());
-        const QStringList before = MHLChain::looseLists(roll + "/ascmhl");
-
-        shootOn();
-        for (int time = 0; time < 2; ++time) {  // the second one follows the first
-            const MHLJob::Result result = MHLJob::write(copy({roll}, {xxh64, blake3}), {}, clock);
-            EXPECT_EQ(result.destinations[roll].error, std::nullopt);
-            EXPECT_TRUE(result.issues.isEmpty());
-            EXPECT_EQ(OtherMHLTool::problems(roll), QStringList());
-            EXPECT_EQ(MHLVerifier().verify(roll, false, {}).ok.size(), 4);
-            EXPECT_EQ(MHLChain::load(roll + "/ascmhl").entries.size(), 1 + time);
-            EXPECT_EQ(TestFiles::listing(side + "ascmhl"), TestFiles::listing(roll + "/ascmhl"));
-        }
-        for (const QString& list : before) EXPECT_TRUE(QFileInfo::exists(roll + "/ascmhl/" + list + ".old"));
-
-        // A copy without such checksums leaves none that are wrong.
-        EXPECT_EQ(SumList::parse(TestFiles::read(side + "A001_BLAKE3.txt")).size(), 4);
-        TestFiles::make(card, {{"INDEX.XML", 50}});
-        JobState job = copy({roll});
-        job.destinations[0].files["INDEX.XML"].ownWrite = true;
-        MHLJob::write(job, {}, clock);
-        EXPECT_EQ(SumList::parse(TestFiles::read(side + "A001_BLAKE3.txt")).size(), 3);
+        EXPECT_EQ(MHLVerifier().verify(roll, false, {}).ok.size(), 4);
+        EXPECT_EQ(MHLChain::load(roll + "/ascmhl").entries.size(), 1 + time);
+        EXPECT_EQ(TestFiles::listing(side + "ascmhl"), TestFiles::listing(roll + "/ascmhl"));
     }
+    for (const QString& list : before) EXPECT_TRUE(QFileInfo::exists(roll + "/ascmhl/" + list + ".old"));
 
-    // Another tool could not read the day any more.
-    TEST_F(MHLJobTests, ListsThatTheDayRefersToStay) {
-        MHLJob::write(copy({roll}), {}, clock);
-        OtherMHLTool::seal(disk.path("Day"));
-        EXPECT_EQ(OtherMHLTool::problems(disk.path("Day")), QStringList());
-        shootOn();
-        MHLJob::write(copy({roll}), {}, clock);
-        EXPECT_EQ(OtherMHLTool::problems(disk.path("Day")), QStringList("differs INDEX.XML"));
-        EXPECT_TRUE(MHLVerifier().verify(roll, false, {}).passed());
-    }
+    // A copy without such checksums leaves none that are wrong.
+    EXPECT_EQ(SumList::parse(TestFiles::read(side + "A001_BLAKE3.txt")).size(), 4);
+    TestFiles::make(card, {{"INDEX.XML", 50}});
+    JobState job = copy({roll});
+    job.destinations[0].files["INDEX.XML"].ownWrite = true;
+    MHLJob::write(job, {}, clock);
+    EXPECT_EQ(SumList::parse(TestFiles::read(side + "A001_BLAKE3.txt")).size(), 3);
+}
 
-    TEST_F(MHLJobTests, ANewHistoryThatWasInterruptedIsPutRight) {
-        TestFiles::make(disk.path("Day"), {{"_Berichte/"}});
-        MHLJob::write(copy({roll}), {}, clock);
-        MHLJob::write(copy({roll}), {}, clock);
-        const auto asItWas = [&, day = disk.path("Day")] {
-            QDir(day).removeRecursively();
-            runTool("cp", {"-a", disk.path("saved"), day});
-        };
-        runTool("cp", {"-a", disk.path("Day"), disk.path("saved")});
-        shootOn();
-        bool isKilled = true;
-        int steps = 0;
-        for (; isKilled; ++steps) {
-            SCOPED_TRACE(steps);
-            asItWas();
-            const JobState job = copy({roll});
-            const pid_t child = fork();
-            if (child == 0) {
-                namesLeft = steps;
-                MHLJob::write(job, {}, clock);
-                _exit(0);
-            }
-            int status = 0;
-            ASSERT_EQ(waitpid(child, &status, 0), child);
-            isKilled = WIFSIGNALED(status);
-            EXPECT_FALSE(MHLReader::history(roll).isEmpty());
-            EXPECT_EQ(MHLChain::load(roll + "/ascmhl").verify(roll + "/ascmhl"), QStringList());
+// Another tool could not read the day any more.
+TEST_F(MHLJobTests, ListsThatTheDayRefersToStay) {
+    MHLJob::write(copy({roll}), {}, clock);
+    OtherMHLTool::seal(disk.path("Day"));
+    EXPECT_EQ(OtherMHLTool::problems(disk.path("Day")), QStringList());
+    shootOn();
+    MHLJob::write(copy({roll}), {}, clock);
+    EXPECT_EQ(OtherMHLTool::problems(disk.path("Day")), QStringList("differs INDEX.XML"));
+    EXPECT_TRUE(MHLVerifier().verify(roll, false, {}).passed());
+}
 
+TEST_F(MHLJobTests, ANewHistoryThatWasInterruptedIsPutRight) {
+    TestFiles::make(disk.path("Day"), {{"_Berichte/"}});
+    MHLJob::write(copy({roll}), {}, clock);
+    MHLJob::write(copy({roll}), {}, clock);
+    const auto asItWas = [&, day = disk.path("Day")] {
+        QDir(day).removeRecursively();
+        runTool("cp", {"-a", disk.path("saved"), day});
+    };
+    runTool("cp", {"-a", disk.path("Day"), disk.path("saved")});
+    shootOn();
+    bool isKilled = true;
+    int steps = 0;
+    for (; isKilled; ++steps) {
+        SCOPED_TRACE(steps);
+        asItWas();
+        const JobState job = copy({roll});
+        const pid_t child = fork();
+        if (child == 0) {
+            namesLeft = steps;
             MHLJob::write(job, {}, clock);
-            EXPECT_EQ(OtherMHLTool::problems(roll), QStringList());
-            EXPECT_EQ(MHLVerifier().verify(roll, false, {}).ok.size(), 4);
-            const QString side = disk.path("Day/_Berichte/Prüfsummen/A/A001/ascmhl");
-            EXPECT_EQ(MHLChain::looseLists(side), MHLChain::looseLists(roll + "/ascmhl"));
-            EXPECT_EQ(MHLChain::load(side).entries, MHLChain::load(roll + "/ascmhl").entries);
+            _exit(0);
         }
-        EXPECT_GE(steps, 8);
-    }
+        int status = 0;
+        ASSERT_EQ(waitpid(child, &status, 0), child);
+        isKilled = WIFSIGNALED(status);
+        EXPECT_FALSE(MHLReader::history(roll).isEmpty());
+        EXPECT_EQ(MHLChain::load(roll + "/ascmhl").verify(roll + "/ascmhl"), QStringList());
 
-    TEST_F(MHLJobTests, TheCardsOldChecksumsOfOtherKindsDoNotCount) {
-        listCard();
-        TestFiles::make(card, {{"INDEX.XML", 30, {}, 1}});
-        const JobState job = copy({roll}, {HashAlgorithm::md5});
-        const MHLJob::Result result = MHLJob::write(job, {}, clock);
-        EXPECT_EQ(actions(result.destinations[roll].file)["INDEX.XML"], original);
-        EXPECT_TRUE(MHLVerifier().verify(roll, false, {}).passed());
+        MHLJob::write(job, {}, clock);
+        EXPECT_EQ(OtherMHLTool::problems(roll), QStringList());
+        EXPECT_EQ(MHLVerifier().verify(roll, false, {}).ok.size(), 4);
+        const QString side = disk.path("Day/_Berichte/Prüfsummen/A/A001/ascmhl");
+        EXPECT_EQ(MHLChain::looseLists(side), MHLChain::looseLists(roll + "/ascmhl"));
+        EXPECT_EQ(MHLChain::load(side).entries, MHLChain::load(roll + "/ascmhl").entries);
     }
+    EXPECT_GE(steps, 8);
+}
 
-    // What an interrupted copy or a damaged card left must not keep later lists from being written.
-    TEST_F(MHLJobTests, ADamagedChainOfTheCardStaysBehind) {
-        listCard("CLIP/1.mov");
-        TestFiles::write(card + "/ascmhl/ascmhl_chain.xml", "<ascmhldirectory><hash");
-        const MHLJob::Result result = MHLJob::write(copy({roll}), {}, clock);
-        EXPECT_EQ(result.destinations[roll].error, std::nullopt);
-        EXPECT_EQ(actions(result.destinations[roll].file),
-                  (QMap<QString, std::optional<MHLAction>>{
-                      {"CLIP/1.mov", verified}, {"CLIP/2.mov", original}, {"INDEX.XML", original}}));
-    }
+TEST_F(MHLJobTests, TheCardsOldChecksumsOfOtherKindsDoNotCount) {
+    listCard();
+    TestFiles::make(card, {{"INDEX.XML", 30, {}, 1}});
+    const JobState job = copy({roll}, {HashAlgorithm::md5});
+    const MHLJob::Result result = MHLJob::write(job, {}, clock);
+    EXPECT_EQ(actions(result.destinations[roll].file)["INDEX.XML"], original);
+    EXPECT_TRUE(MHLVerifier().verify(roll, false, {}).passed());
+}
 
-    TEST_F(MHLJobTests, AListOfTheCardThatIsTooLargeStaysBehind) {
-        listCard();
-        const QString list = card + "/ascmhl/" + MHLChain::looseLists(card + "/ascmhl").first();
-        ASSERT_TRUE(QFile::resize(list, SimpleXML::hashListLimit + 1));
-        const MHLJob::Result result = MHLJob::write(copy({roll}), {}, clock);
-        EXPECT_EQ(result.destinations[roll].error, std::nullopt);
-        EXPECT_TRUE(MHLVerifier().verify(roll, false, {}).passed());
-    }
+// What an interrupted copy or a damaged card left must not keep later lists from being written.
+TEST_F(MHLJobTests, ADamagedChainOfTheCardStaysBehind) {
+    listCard("CLIP/1.mov");
+    TestFiles::write(card + "/ascmhl/ascmhl_chain.xml", "<ascmhldirectory><hash");
+    const MHLJob::Result result = MHLJob::write(copy({roll}), {}, clock);
+    EXPECT_EQ(result.destinations[roll].error, std::nullopt);
+    EXPECT_EQ(actions(result.destinations[roll].file),
+              (QMap<QString, std::optional<MHLAction>>{
+                  {"CLIP/1.mov", verified}, {"CLIP/2.mov", original}, {"INDEX.XML", original}}));
+}
 
-    TEST_F(MHLJobTests, APatternNeverHidesAClip) {
-        ASSERT_EQ(mkfifo(qPrintable(card + "/1.mov"), 0644), 0);
-        ASSERT_EQ(mkfifo(qPrintable(card + "/*"), 0644), 0);
-        const MHLJob::Result result = MHLJob::write(copy({roll}), {}, clock);
-        EXPECT_EQ(MHLReader::read(result.destinations[roll].file, 1).ignorePatterns.last(), "\\*");
-        EXPECT_EQ(MHLVerifier().verify(roll, false, {}).checkedFiles, 3);
-    }
+TEST_F(MHLJobTests, AListOfTheCardThatIsTooLargeStaysBehind) {
+    listCard();
+    const QString list = card + "/ascmhl/" + MHLChain::looseLists(card + "/ascmhl").first();
+    ASSERT_TRUE(QFile::resize(list, SimpleXML::hashListLimit + 1));
+    const MHLJob::Result result = MHLJob::write(copy({roll}), {}, clock);
+    EXPECT_EQ(result.destinations[roll].error, std::nullopt);
+    EXPECT_TRUE(MHLVerifier().verify(roll, false, {}).passed());
+}
 
-    TEST_F(MHLJobTests, TheSumListGrows) {
-        TestFiles::make(disk.path("Day"), {{"_Berichte/"}});
-        TestFiles::make(card, {{"a\\b\nc", 5}});
-        JobState job = copy({roll}, {blake3});
-        job.destinations[0].files["CLIP/2.mov"].status = DestFileStatus::copied;
-        const QString path = disk.path("Day/_Berichte/Prüfsummen/A/A001/A001_BLAKE3.txt");
-        const QByteArray old = QByteArray(64, '0');
-        TestFiles::write(
-            path, "# comment\n" + old + " one blank\n" + old + "  older clip.mov\n" + old + "  CLIP/1.mov");
-        EXPECT_EQ(MHLJob::writeBlake3List(job, job.destinations[0]), path);
-        const auto sum = [&](const char* file) { return job.sourceHashes[file]["blake3"].toLatin1(); };
-        const QByteArray expected = sum("CLIP/1.mov") + "  CLIP/1.mov\n" + sum("INDEX.XML") +
-                                    "  INDEX.XML\n\\" + sum("a\\b\nc") + "  a\\\\b\\nc\n" + old +
-                                    "  older clip.mov\n";
-        EXPECT_EQ(TestFiles::read(path), expected);
-        MHLJob::writeBlake3List(job, job.destinations[0]);
-        EXPECT_EQ(TestFiles::read(path), expected);
-        EXPECT_EQ(QDir(QFileInfo(path).path()).entryList(QDir::Files | QDir::Hidden).size(), 1);
-    }
+TEST_F(MHLJobTests, APatternNeverHidesAClip) {
+    ASSERT_EQ(mkfifo(qPrintable(card + "/1.mov"), 0644), 0);
+    ASSERT_EQ(mkfifo(qPrintable(card + "/*"), 0644), 0);
+    const MHLJob::Result result = MHLJob::write(copy({roll}), {}, clock);
+    EXPECT_EQ(MHLReader::read(result.destinations[roll].file, 1).ignorePatterns.last(), "\\*");
+    EXPECT_EQ(MHLVerifier().verify(roll, false, {}).checkedFiles, 3);
+}
 
-    TEST_F(MHLJobTests, ADriveThatIsGoneGetsAnErrorAndNoFolder) {
-        NEEDS_DISKS();
-        TestDrive drive;
-        JobState job = copy({drive.path("A001"), roll});
-        job.destinations[0].volumeMountPath = drive.path();
-        drive.eject();
-        // Somebody else's folder where the drive was.
-        ASSERT_TRUE(QDir().mkpath(drive.path("A001")));
-        const MHLJob::Result result = MHLJob::write(job, {}, clock);
-        EXPECT_TRUE(result.destinations[drive.path("A001")].error);
-        EXPECT_TRUE(result.destinations[drive.path("A001")].file.isEmpty());
-        EXPECT_FALSE(result.destinations[roll].error);
-        EXPECT_FALSE(QFileInfo::exists(drive.path("A001/ascmhl")));
-        QDir(drive.path()).removeRecursively();
-    }
+TEST_F(MHLJobTests, TheSumListGrows) {
+    TestFiles::make(disk.path("Day"), {{"_Berichte/"}});
+    TestFiles::make(card, {{"a\\b\nc", 5}});
+    JobState job = copy({roll}, {blake3});
+    job.destinations[0].files["CLIP/2.mov"].status = DestFileStatus::copied;
+    const QString path = disk.path("Day/_Berichte/Prüfsummen/A/A001/A001_BLAKE3.txt");
+    const QByteArray old = QByteArray(64, '0');
+    TestFiles::write(
+        path, "# comment\n" + old + " one blank\n" + old + "  older clip.mov\n" + old + "  CLIP/1.mov");
+    EXPECT_EQ(MHLJob::writeBlake3List(job, job.destinations[0]), path);
+    const auto sum = [&](const char* file) { return job.sourceHashes[file]["blake3"].toLatin1(); };
+    const QByteArray expected = sum("CLIP/1.mov") + "  CLIP/1.mov\n" + sum("INDEX.XML") + "  INDEX.XML\n\\" +
+                                sum("a\\b\nc") + "  a\\\\b\\nc\n" + old + "  older clip.mov\n";
+    EXPECT_EQ(TestFiles::read(path), expected);
+    MHLJob::writeBlake3List(job, job.destinations[0]);
+    EXPECT_EQ(TestFiles::read(path), expected);
+    EXPECT_EQ(QDir(QFileInfo(path).path()).entryList(QDir::Files | QDir::Hidden).size(), 1);
+}
+
+TEST_F(MHLJobTests, ADriveThatIsGoneGetsAnErrorAndNoFolder) {
+    NEEDS_DISKS();
+    TestDrive drive;
+    JobState job = copy({drive.path("A001"), roll});
+    job.destinations[0].volumeMountPath = drive.path();
+    drive.eject();
+    // Somebody else's folder where the drive was.
+    ASSERT_TRUE(QDir().mkpath(drive.path("A001")));
+    const MHLJob::Result result = MHLJob::write(job, {}, clock);
+    EXPECT_TRUE(result.destinations[drive.path("A001")].error);
+    EXPECT_TRUE(result.destinations[drive.path("A001")].file.isEmpty());
+    EXPECT_FALSE(result.destinations[roll].error);
+    EXPECT_FALSE(QFileInfo::exists(drive.path("A001/ascmhl")));
+    QDir(drive.path()).removeRecursively();
+}
