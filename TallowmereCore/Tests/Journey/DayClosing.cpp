@@ -8,6 +8,7 @@
 #include "Kit/TestFiles.h"
 #include "Platform/Mounts.h"
 #include "Reports/DayClose.h"
+#include "Reports/LocalReports.h"
 #include "Reports/ReportHTML.h"
 #include "Reports/ReportPDF.h"
 #include "Reports/ReportWriter.h"
@@ -34,8 +35,8 @@ QString dayReport(const Project& project, const CardRecord& card, const QList<QS
     DayReport report =
         DayReport::build(project, card.day, {card}, std::nullopt, {}, std::nullopt, currentDate());
     report.issues << check.issues;
-    const auto written =
-        ReportWriter::writeDay(report, folders, ReportPDF::renderFromAnyThread(ReportHTML::day(report)));
+    const auto written = ReportWriter::writeDay(report, folders, LocalReports::folder(card, project.name, {}),
+                                                ReportPDF::renderFromAnyThread(ReportHTML::day(report)));
     EXPECT_EQ(written.files.size(), folders.size() + 3);
     return readPDF(written.files.value(0));
 }

@@ -15,6 +15,8 @@ struct SonySidecar {
     QString serial = u"1"_s;
     QString created = u"2026-03-01T12:00:00+01:00"_s;
     QString codec = u"AVC_3840_2160_HP@L51"_s;
+    QString rate = u"25p"_s;
+    QString timecode = {};  // the LtcChangeTable element
 
     QByteArray xml() const;
 };

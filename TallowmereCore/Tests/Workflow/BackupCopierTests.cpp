@@ -188,7 +188,8 @@ TEST_F(BackupCopierTest, WritesToNoCardAndIntoNoOtherCardsFolder) {
     const auto other = connect("A001");
     DestinationPicker::noteCards({*volume(*other).uuid});
     EXPECT_EQ(copy(*other).kind, Kind::failed);
-    TestFiles::write(*ReportWriter::dayFolder(film.project().name, card.day) + u"/A001.pdf"_s, "report");
+    card.reportFiles = {*ReportWriter::dayFolder(film.project().name, card.day) + u"/A001.pdf"_s};
+    TestFiles::write(card.reportFiles.first(), "report");
     EXPECT_TRUE(BackupCopier::copyReports({card}, film.project(), volume(*other)).isEmpty());
     EXPECT_FALSE(QFile::exists(other->path("Film")));
 

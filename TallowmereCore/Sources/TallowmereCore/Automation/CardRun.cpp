@@ -7,7 +7,9 @@
 #include "Engine/CopyEngine.h"
 #include "Engine/JobRecorder.h"
 #include "Files/AppLog.h"
+#include "Metadata/ClipMetadataReader.h"
 #include "Preflight/WriteTest.h"
+#include "Reports/LocalReports.h"
 #include "Stills/Stills.h"
 #include "Support/IssueCode.h"
 #include "Support/Paths.h"
@@ -274,6 +276,7 @@ void CardRun::writeHashLists() {
 // --- what the copy has shown -------------------------------------------------------------------------------
 
 void CardRun::noteCopies() {
+    keepFacts();
     for (const DestinationState& destination : std::as_const(job.destinations)) {
         if (destination.offline || !job.isVerifiedOn(destination)) continue;
         copies << CopyTraces::verifiedCopy(destination, hashLists[destination.rootPath].file,
@@ -303,20 +306,44 @@ void CardRun::noteCopies() {
     });
 }
 
+// Those on the card that are what they were then, as far as it is known.
+QSet<QString> CardRun::sameFiles(const CardRecord& earlier) const {
+    QSet<QString> same;
+    for (const ScannedFile& file : card.scan.files) {
+        const QString before = earlier.fileHashes.value(file.relativePath);
+        const auto now = job.sourceHash(file.relativePath);
+        if (before.isEmpty() || !now || before == *now) same << file.relativePath;
+    }
+    return same;
+}
+
 // What an earlier run found out about a clip holds for as long as the clip is the same and nobody looks at it
 // again: a card does not get safe by leaving the tests out.
 void CardRun::keepVerdicts(const CardRecord& earlier) {
-    const QMap<QString, quint64> onCard = card.scan.sizes();
-    const auto isAnother = [&](const QString& path) {
-        const QString before = earlier.fileHashes.value(path);
-        const auto now = job.sourceHash(path);
-        return !onCard.contains(path) || (!before.isEmpty() && now && before != *now);
-    };
+    const QSet<QString> same = sameFiles(earlier);
     clips.tests = earlier.clipTests;
-    clips.tests.removeIf([&](const ClipTestResult& test) { return isAnother(test.path); });
+    clips.tests.removeIf([&](const ClipTestResult& test) { return !same.contains(test.path); });
     clips.comparisons = earlier.stillComparisons.value_or(QList<StillComparison>());
-    clips.comparisons.removeIf([&](const StillComparison& comparison) { return isAnother(comparison.clip); });
+    clips.comparisons.removeIf(
+        [&](const StillComparison& comparison) { return !same.contains(comparison.clip); });
     keptIssues = issuesOf(clips);
+}
+
+// Every clip is in the card's report and in the lists, also one that nobody looks at this time.
+void CardRun::keepFacts() {
+    QMap<QString, ClipMetadata> known;
+    const QSet<QString> same = sameFiles(record);
+    if (const auto before = LocalReports::cardReport(record))
+        for (const CardReport::Clip& clip : before->clips)
+            if (same.contains(clip.meta.path)) known[clip.meta.path] = clip.meta;
+    for (const ClipRef& clip : plan.card.clips) {
+        ClipMetadata facts = known.value(clip.mediaPath, ClipMetadataReader::listed(clip));
+        facts.cameraName = plan.cameraName;
+        if (!facts.model && !plan.model.isEmpty()) facts.model = plan.model;
+        clips.metadata << facts;
+    }
+    clips.stills =
+        Stills::saved(Stills::cardFolder(record, project->name, context->history->cards()), known.keys());
 }
 
 QList<Issue> CardRun::issuesOf(const ClipStage::Result& verdicts) const {
@@ -368,7 +395,7 @@ void CardRun::analyse() {
     ClipStage stage(card, copies, options, stills, project->settings.language, pipeline.cancel);
     stage.patience = pipeline.patience;
     stage.onProgress = [&](const CopyProgress& progress) { tell(PipelineStage::analysing, progress); };
-    ClipStage::Result found = stage.run();
+    const ClipStage::Result found = stage.run();
     issues << found.issues;
 
     // What was not looked at this time stays as it was.
@@ -383,9 +410,13 @@ void CardRun::analyse() {
         });
     });
     keptIssues = issuesOf(clips);
-    found.tests << clips.tests;
-    found.comparisons << clips.comparisons;
-    clips = found;
+    clips.tests = found.tests + clips.tests;
+    clips.comparisons = found.comparisons + clips.comparisons;
+    for (const ClipMetadata& clip : std::as_const(found.metadata)) {
+        *std::ranges::find(clips.metadata, clip.path, &ClipMetadata::path) = clip;
+        clips.stills.remove(clip.path);
+    }
+    clips.stills.insert(found.stills);
     saveFindings([&](CardRecord& stored) { noteVerdicts(stored); });
 }
 
