@@ -304,8 +304,8 @@ TEST(AutomationController, SaysSafeOnlyWhenEveryCardIs) {
 
     const auto other = queue.add({.name = u"B001"_s});
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle);
-    queue.controller.cancel(other, false);
-    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
+    queue.controller.cancel(other, false);  // nobody has a copy of what is on it
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle);
 }
 
 // Of a card with one clip, on this drive and on one that is away.
