@@ -10,8 +10,8 @@ QByteArray CameraFiles::atom(const char* type, const QByteArray& body) {
     return size + type + body;
 }
 
-QByteArray CameraFiles::movie() {
-    return atom("ftyp") + atom("mdat", "picture") + atom("moov");
+QByteArray CameraFiles::movie(const QByteArray& picture) {
+    return atom("ftyp") + atom("mdat", picture) + atom("moov");
 }
 
 QByteArray CameraFiles::mxf(const QByteArray& body) {

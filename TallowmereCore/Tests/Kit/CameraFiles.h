@@ -7,8 +7,8 @@
 namespace CameraFiles {
 
 QByteArray atom(const char* type, const QByteArray& body = {});
-QByteArray movie();                           // a whole QuickTime file
-QByteArray mxf(const QByteArray& body = {});  // a whole MXF file
+QByteArray movie(const QByteArray& picture = "picture");  // a whole QuickTime file
+QByteArray mxf(const QByteArray& body = {});              // a whole MXF file
 
 struct SonySidecar {
     QString model = u"ILME-FX6V"_s;

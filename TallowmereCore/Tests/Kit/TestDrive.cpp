@@ -65,7 +65,13 @@ TestDrive::TestDrive(Options given)
     : options(std::move(given)),
       imagePath(TestFolder::unused(u"drive"_s)),
       mountPoint(newMountPoint(options.name)) {
+    makeFileSystem();
+    if (options.connected) connect();
+}
+
+void TestDrive::makeFileSystem() {
     const FileSystem& format = fileSystem(options.fileSystem);
+    QFile::remove(imagePath);
     TestFiles::write(imagePath, partitionTable(options, format.partitionType));
     if (!QFile::resize(imagePath, options.size))
         throw std::runtime_error("Can't make " + imagePath.toStdString());
@@ -74,7 +80,13 @@ TestDrive::TestDrive(Options given)
     // udevd looks at a disk when it appears, and at this one while it was still empty. It may never look
     // again, and UDisks2 mounts no file system that udevd does not know.
     eject();
-    if (options.connected) connect();
+}
+
+void TestDrive::format() {
+    const bool wasConnected = isConnected();
+    eject();
+    makeFileSystem();
+    if (wasConnected) connect();
 }
 
 TestDrive::~TestDrive() {

@@ -47,6 +47,8 @@ public:
     void eject();
     // Takes it away without a warning: every transfer that runs or follows fails, and the mount disappears.
     void pull();
+    // Makes it new, with another id.
+    void format();
 
     // Makes the drive fail in chosen ways.
     DiskFaults& faults() const;
@@ -62,6 +64,7 @@ public:
     static std::optional<QString> missing();
 
 private:
+    void makeFileSystem();
     void attach();
     void mount();
 

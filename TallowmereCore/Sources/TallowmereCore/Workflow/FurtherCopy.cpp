@@ -221,6 +221,7 @@ void FurtherCopy::copyFiles(const QString& folder) {
         if (!algorithms.contains(checksum.algorithm)) algorithms << checksum.algorithm;
     job = JobState(source.folder, std::nullopt, source.files, algorithms, CopyMode::simultaneous,
                    {DestinationState::on(target, folder, Preflight::physicalKey(target, separate))});
+    job.olderVersions = CopyTraces::olderVersions(record, CopyTraces::jobs(record, *how.context->jobs), job);
     sourceMount = Mounts::holding(source.folder);
 
     // The backup is read once: its checksums are known.
