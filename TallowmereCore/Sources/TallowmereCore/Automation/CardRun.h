@@ -38,6 +38,7 @@ private:
     void copy();
     void writeHashLists();
     void noteCopies();
+    void keepDeleted(const CardRecord& earlier, CardRecord& stored) const;
     void keepVerdicts(const CardRecord& earlier);
     QList<Issue> issuesOf(const ClipStage::Result& verdicts) const;
     void noteDrives();

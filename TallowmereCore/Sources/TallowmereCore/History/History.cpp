@@ -2,6 +2,7 @@
 
 #include <QHash>
 
+#include "History/CardComparison.h"
 #include "Scan/Fingerprint.h"
 #include "Support/Paths.h"
 #include "Support/Text.h"
@@ -226,28 +227,37 @@ QSet<QString> History::usedRolls(const QUuid& project) const {
 
 std::optional<CardRecord> History::previousRecord(const QUuid& project,
                                                   const std::optional<QString>& volumeUUID,
-                                                  const ScanResult& scan) const {
+                                                  const ScanResult& scan,
+                                                  const HoldsContent& holdsContent) const {
     if (!volumeUUID) return std::nullopt;
-    QHash<QString, quint64> onCard;
-    for (const ScannedFile& file : scan.files)
-        if (!onCard.contains(file.relativePath)) onCard.insert(file.relativePath, file.size);
-
+    // First those of which files were recorded, the newest first.
     const auto state = snapshot();
-    QList<const CardRecord*> newestFirst;
-    for (auto card = state->data.cards.crbegin(); card != state->data.cards.crend(); ++card)
-        if (card->projectID == project && card->cardVolumeUUID == volumeUUID) newestFirst.append(&*card);
-
-    for (const CardRecord* card : newestFirst)
-        if (!card->files.isEmpty() && includes(onCard, card->files)) return *card;
-
-    std::optional<QString> fingerprint;
-    for (const CardRecord* card : newestFirst) {
-        if (!card->isUnfinishedCopy()) continue;
-        if (!fingerprint) fingerprint = Fingerprint::compute(scan, volumeUUID);
-        if (card->fingerprint == *fingerprint) return *card;
-        if (card->startedFiles && !card->startedFiles->isEmpty() && includes(onCard, *card->startedFiles))
-            return *card;
+    QList<const CardRecord*> records, unfinished;
+    for (auto card = state->data.cards.crbegin(); card != state->data.cards.crend(); ++card) {
+        if (card->projectID != project || card->cardVolumeUUID != volumeUUID) continue;
+        if (!card->files.isEmpty()) records << &*card;
+        if (card->isUnfinishedCopy()) unfinished << &*card;
     }
+    records << unfinished;
+    if (records.isEmpty()) return std::nullopt;
+
+    const QString fingerprint = Fingerprint::compute(scan, volumeUUID);
+    QList<std::pair<const CardRecord*, QList<ScannedFile>>> doubtful;
+    for (const CardRecord* record : std::as_const(records)) {
+        if (record->fingerprint == fingerprint) return *record;
+        const CardComparison comparison = CardComparison::of(*record, scan);
+        switch (comparison.answer) {
+            case CardComparison::Answer::same:
+                return *record;
+            case CardComparison::Answer::doubtful:
+                doubtful.emplace_back(record, comparison.toCompare);
+                break;
+            case CardComparison::Answer::another:
+                break;
+        }
+    }
+    for (const auto& [record, files] : std::as_const(doubtful))
+        if (holdsContent && holdsContent(*record, files)) return *record;
     return std::nullopt;
 }
 
@@ -279,9 +289,7 @@ std::optional<CardRecord> History::laterBackup(const CardRecord& record) const {
             candidate.status != CardStatus::verified || candidate.copies.isEmpty())
             continue;
         if (candidate.fingerprint == record.fingerprint) return candidate;
-        if (record.startedFiles && !record.startedFiles->isEmpty() && isLater(candidate, record) &&
-            includes(candidate.files, *record.startedFiles))
-            return candidate;
+        if (isLater(candidate, record) && CardComparison::isBackedUp(record, candidate)) return candidate;
     }
     return std::nullopt;
 }

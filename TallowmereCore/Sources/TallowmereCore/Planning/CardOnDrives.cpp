@@ -5,7 +5,10 @@
 #include <filesystem>
 #include <future>
 
+#include "Cards/MediaTypes.h"
+#include "Files/AppLog.h"
 #include "Files/RawIO.h"
+#include "Planning/SameContent.h"
 #include "Scan/FileScanner.h"
 #include "Support/Paths.h"
 #include "Support/Text.h"
@@ -52,27 +55,52 @@ bool CardOnDrives::Drive::holds(const QString& folder, const CardOnDrives& card)
 CardOnDrives::Comparison CardOnDrives::Drive::compare(const QString& folder, const CardOnDrives& card) {
     if (!holds(folder, card)) return {};
     if (!compared.contains(folder))
-        compared[folder] = ask(Comparison(), card, [folder, files = card.scan.files](Heartbeat& heart) {
-            Comparison result;
-            for (const ScannedFile& file : files) {
-                const auto status = RawIO::stat(folder + u'/' + file.relativePath);
-                heart.beat();
-                if (!status) continue;
-                const bool isSame = S_ISREG(status->st_mode) && quint64(status->st_size) == file.size;
-                ++(isSame ? result.same : result.different);
-            }
-            return result;
+        compared[folder] = ask(Comparison(), card, [folder, scan = card.scan](Heartbeat& heart) {
+            return CardOnDrives::compare(scan, folder, heart);
         });
     return compared[folder];
 }
 
-bool CardOnDrives::Drive::canContinue(const QString& folder, bool isOwn, const CardOnDrives& card) {
+bool CardOnDrives::Drive::canContinue(const QString& folder, Claim claim, const CardOnDrives& card) {
     if (!holds(folder, card)) return true;
     const Comparison found = compare(folder, card);
+    if (claim == Claim::copied && found.hasOwnClip) return true;
+    if (found.hasOtherClip) return false;
+    if (claim == Claim::stopped && found.hasOwnClip) return true;
     if (found.different > 0) return false;
-    if (isOwn && found.same > 0) return true;
     return ask(true, card,
                [folder, scan = card.scan](Heartbeat& heart) { return holdsOnly(scan, folder, heart); });
+}
+
+CardOnDrives::Comparison CardOnDrives::compare(const ScanResult& card, const QString& folder,
+                                               Heartbeat& heart) {
+    const bool clipsTell = std::ranges::any_of(
+        card.files, [](const ScannedFile& file) { return MediaTypes::isFootage(file.relativePath); });
+    Comparison result;
+    std::optional<ScannedFile> doubtful;  // copied by hand, or a camera began again with the same names
+    for (const ScannedFile& file : card.files) {
+        const auto status = RawIO::stat(folder + u'/' + file.relativePath);
+        heart.beat();
+        if (!status) continue;
+        const bool isSame = S_ISREG(status->st_mode) && quint64(status->st_size) == file.size;
+        ++(isSame ? result.same : result.different);
+        if (clipsTell && !MediaTypes::isFootage(file.relativePath)) continue;
+        if (!isSame)
+            result.hasOtherClip = true;
+        else if (std::abs(double(status->st_mtim.tv_sec) - secondsSince1970(file.modificationDate)) <= 2)
+            result.hasOwnClip = true;
+        else if (!doubtful || file.size < doubtful->size)
+            doubtful = file;
+    }
+    if (!doubtful || result.hasOwnClip) return result;
+    try {
+        const QString path = u'/' + doubtful->relativePath;
+        result.hasOwnClip = SameContent::beginAlike(card.root + path, folder + path, heart);
+    } catch (const TMError& error) {
+        AppLog::write(u"%1 not compared: %2"_s.arg(folder, error.description()));
+    }
+    if (!result.hasOwnClip) result.hasOtherClip = true;
+    return result;
 }
 
 CardOnDrives::CardOnDrives(const ScanResult& scan, const QList<QString>& roots,
@@ -103,13 +131,16 @@ QList<QString> CardOnDrives::holding(const QList<QString>& folder) {
 
 qint64 CardOnDrives::matchedFiles(const QList<QString>& folder) {
     const QString path = u'/' + folder.join(u'/');
-    const auto answers = askAll([&](Drive& drive) { return drive.compare(drive.root + path, *this).same; });
+    const auto answers = askAll([&](Drive& drive) {
+        const Comparison found = drive.compare(drive.root + path, *this);
+        return found.hasOwnClip ? found.same : 0;
+    });
     return answers.isEmpty() ? 0 : *std::ranges::max_element(answers);
 }
 
-bool CardOnDrives::canContinue(const QList<QString>& folder, bool isOwn) {
+bool CardOnDrives::canContinue(const QList<QString>& folder, Claim claim) {
     const QString path = u'/' + folder.join(u'/');
     return !askAll([&](Drive& drive) {
-                return drive.canContinue(drive.root + path, isOwn, *this);
+                return drive.canContinue(drive.root + path, claim, *this);
             }).contains(false);
 }

@@ -17,6 +17,5 @@ LText ResumedCopy::text() const {
 }
 
 std::optional<CardRecord> CardPlan::unchangedSafeRecord() const {
-    const bool isUnchanged = previous && !fingerprint.isEmpty() && fingerprint == previous->fingerprint;
-    return isUnchanged && previous->wasSafeToFormat() ? previous : std::nullopt;
+    return previous && holdsNothingNew && previous->wasSafeToFormat() ? previous : std::nullopt;
 }
