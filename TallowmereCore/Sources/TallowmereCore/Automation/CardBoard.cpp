@@ -87,7 +87,7 @@ void CardBoard::noteContent(const CardItemPtr& card) {
     const CardPlan& plan = prepared.plan;
     const bool isRead = prepared.scan.unreadable.isEmpty();
     // Whatever is wrong with its copies, its record knows.
-    if (isRead && (prepared.scan.files.isEmpty() || plan.holdsNothingNew)) return settle(card);
+    if (isRead && (prepared.scan.files.isEmpty() || plan.isUnchanged())) return settle(card);
     const Date now = context->clock->now();
     context->history->seen.see({.id = state.sight.value_or(state.id),
                                 .volumeUUID = state.volume ? state.volume->uuid : std::nullopt,

@@ -2,6 +2,7 @@
 
 #include <QHash>
 
+#include "Cards/MediaTypes.h"
 #include "History/CardComparison.h"
 #include "Scan/Fingerprint.h"
 #include "Support/Paths.h"
@@ -56,14 +57,25 @@ const VerifiedCopy* findPlace(const QList<VerifiedCopy>& copies, const VerifiedC
     return found == copies.end() ? nullptr : &*found;
 }
 
-// Keeps a copy that no longer counts, unless its place is taken by one that does.
-void keepEarlier(CardRecord& record, const EarlierCopy& earlier) {
+// Keeps a copy that no longer counts. Where one that does has taken its place, only what the card has no more
+// is left of it: clips that were deleted there since.
+void keepEarlier(CardRecord& record, EarlierCopy earlier) {
+    if (findPlace(record.copies, earlier.copy)) {
+        earlier.files.removeIf([&](const std::pair<const QString&, quint64&>& file) {
+            return record.files.contains(file.first) || !MediaTypes::isFootage(file.first);
+        });
+        if (earlier.files.isEmpty()) return;
+    }
     QList<EarlierCopy> kept = record.earlierCopies.value_or(QList<EarlierCopy>());
-    if (findPlace(record.copies, earlier.copy) ||
-        std::any_of(kept.begin(), kept.end(),
-                    [&](const EarlierCopy& other) { return isSamePlace(other.copy, earlier.copy); }))
-        return;
-    kept.append(earlier);
+    const auto known = std::ranges::find_if(
+        kept, [&](const EarlierCopy& other) { return isSamePlace(other.copy, earlier.copy); });
+    if (known == kept.end()) {
+        kept.append(earlier);
+    } else {
+        for (auto file = earlier.files.begin(); file != earlier.files.end(); ++file)
+            if (!known->files.contains(file.key()) && MediaTypes::isFootage(file.key()))
+                known->files.insert(file.key(), *file);
+    }
     record.earlierCopies = kept;
 }
 

@@ -54,6 +54,8 @@ struct CardPlan {
 
     QString rollPath() const { return rollComponents.join(u'/'); }
 
+    // Nothing has come onto the card since its earlier offload.
+    bool isUnchanged() const;
     // The earlier offload, when it is safe and nothing has come onto the card since: nothing is left to do.
     std::optional<CardRecord> unchangedSafeRecord() const;
 };

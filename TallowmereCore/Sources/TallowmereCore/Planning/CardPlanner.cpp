@@ -134,8 +134,7 @@ CardPlan CardPlanner::plan(const QString& cardRoot, const std::optional<VolumeIn
     if (!overrides.freshCopy.value_or(false)) plan.previous = earlier;
     if (plan.previous) {
         plan.recordID = plan.previous->id;
-        plan.holdsNothingNew = plan.previous->fingerprint == plan.fingerprint ||
-                               CardComparison::of(*plan.previous, scan).holdsNothingNew;
+        plan.holdsNothingNew = CardComparison::of(*plan.previous, scan).holdsNothingNew;
     }
 
     planDay(plan, earlier, project, overrides);
