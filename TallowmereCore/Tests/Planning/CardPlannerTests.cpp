@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QFile>
 
 #include "Hashing/Hashing.h"
@@ -396,6 +397,7 @@ TEST_F(CardPlannerTest, KnowsTheCardsOfAllCamerasAgain) {
         unknown.fileHashes.clear();
         history.upsert(unknown);
         EXPECT_FALSE(plan().previous);
+        QDir(driveA.path(before.rollPath())).removeRecursively();
     }
 }
 

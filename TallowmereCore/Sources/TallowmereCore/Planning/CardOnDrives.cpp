@@ -68,7 +68,8 @@ bool CardOnDrives::Drive::canContinue(const QString& folder, Claim claim, const 
     if (found.hasOtherClip) return false;
     if (claim == Claim::stopped && found.hasOwnClip) return true;
     if (found.different > 0) return false;
-    return ask(true, card,
+    // Something lies there, and whoever does not answer can't say what.
+    return ask(false, card,
                [folder, scan = card.scan](Heartbeat& heart) { return holdsOnly(scan, folder, heart); });
 }
 
@@ -77,7 +78,7 @@ CardOnDrives::Comparison CardOnDrives::compare(const ScanResult& card, const QSt
     const bool clipsTell = std::ranges::any_of(
         card.files, [](const ScannedFile& file) { return MediaTypes::isFootage(file.relativePath); });
     Comparison result;
-    std::optional<ScannedFile> doubtful;  // copied by hand, or a camera began again with the same names
+    QList<ScannedFile> shared;  // photos of two cameras can have equal names and sizes
     for (const ScannedFile& file : card.files) {
         const auto status = RawIO::stat(folder + u'/' + file.relativePath);
         heart.beat();
@@ -85,21 +86,23 @@ CardOnDrives::Comparison CardOnDrives::compare(const ScanResult& card, const QSt
         const bool isSame = S_ISREG(status->st_mode) && quint64(status->st_size) == file.size;
         ++(isSame ? result.same : result.different);
         if (clipsTell && !MediaTypes::isFootage(file.relativePath)) continue;
-        if (!isSame)
+        if (isSame)
+            shared << file;
+        else
             result.hasOtherClip = true;
-        else if (std::abs(double(status->st_mtim.tv_sec) - secondsSince1970(file.modificationDate)) <= 2)
-            result.hasOwnClip = true;
-        else if (!doubtful || file.size < doubtful->size)
-            doubtful = file;
     }
-    if (!doubtful || result.hasOwnClip) return result;
-    try {
-        const QString path = u'/' + doubtful->relativePath;
-        result.hasOwnClip = SameContent::beginAlike(card.root + path, folder + path, heart);
-    } catch (const TMError& error) {
-        AppLog::write(u"%1 not compared: %2"_s.arg(folder, error.description()));
+    // Clips rather than their small pictures. One of them may be damaged there.
+    std::ranges::stable_sort(shared, std::greater(), &ScannedFile::size);
+    for (const ScannedFile& file : shared.first(std::min<qsizetype>(shared.size(), 3))) {
+        const QString path = u'/' + file.relativePath;
+        try {
+            result.hasOwnClip = SameContent::beginAlike(card.root + path, folder + path, heart);
+        } catch (const TMError& error) {
+            AppLog::write(u"%1 not compared: %2"_s.arg(folder, error.description()));
+        }
+        if (result.hasOwnClip) return result;
     }
-    if (!result.hasOwnClip) result.hasOtherClip = true;
+    if (!shared.isEmpty()) result.hasOtherClip = true;
     return result;
 }
 

@@ -6,10 +6,9 @@
 #include "Support/TimedCall.h"
 
 // How much of a card lies in a folder on the drives. Its clips, photos and recordings tell whether the folder
-// is the card's own: small files are alike on many cards. Names, sizes and dates are enough, or else the
-// beginning of one clip; what is really the same is left to the copy's checksums. All drives are asked at
-// once, and each once for each folder. After a drive was silent for too long, everything else on it counts as
-// absent.
+// is the card's own: small files are alike on many cards. Names and sizes are compared, and the beginning of
+// one clip; what is really the same is left to the copy's checksums. All drives are asked at once, and each
+// once for each folder. After a drive was silent for too long, everything else on it counts as absent.
 class CardOnDrives {
 public:
     CardOnDrives(const ScanResult& scan, const QList<QString>& roots, std::chrono::duration<double> patience);
