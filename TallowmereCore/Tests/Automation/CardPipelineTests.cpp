@@ -382,9 +382,10 @@ TEST_F(CardPipelineTests, AnotherReaderMendsWhatOneHasDeliveredWrongly) {
     const PreparedCard prepared = film.prepare(card.path(), drives);
     card.eject();
     card.connect();
-    card.faults().strike(Fault::Change, Transfer::Read, clip.mid(clip.size() / 2, 16));
-    const CardRecord wrong =
-        film.run(prepared, {}, at(Stage::verifying, [&](CardPipeline&) { card.faults().heal(); })).record;
+    qsizetype place = clip.size() / 2;  // where the clip is like nothing else on the card
+    while (QSet<char>(clip.begin() + place, clip.begin() + place + 16).size() < 12) ++place;
+    card.faults().strike(Fault::Change, Transfer::Read, clip.mid(place, 16), 1);
+    const CardRecord wrong = film.run(prepared).record;
     EXPECT_FALSE(wrong.safeToFormat());
     EXPECT_TRUE(wrong.copies.isEmpty());
 

@@ -77,6 +77,8 @@ TEST(CopyTraces, FindOwnBadCopiesWhereverTheDriveIsMounted) {
 }
 
 TEST(CopyTraces, KnowWhatAReaderHasDeliveredWrongly) {
+    JobState later = read(job(2, Status::verified), "right", "wrong");
+    later.destinations[0].files["clip"].ownWrite.reset();  // it lay there already
     const struct {
         const char* name;
         QList<JobState> jobs;
@@ -92,7 +94,7 @@ TEST(CopyTraces, KnowWhatAReaderHasDeliveredWrongly) {
           read(job(2, Status::verified), "right", "right")},
          ""},
         {"a good copy, and later a bad reader",
-         {read(job(1, Status::verified), "right", "right"), read(job(2, Status::verified), "right", "wrong")},
+         {read(job(1, Status::verified), "right", "right"), later},
          ""},
     };
     for (const auto& test : cases) {

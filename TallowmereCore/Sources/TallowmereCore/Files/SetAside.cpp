@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr qsizetype longestNameThere = 255;  // in bytes
+constexpr qsizetype longestEntry = 255;  // in bytes
 const QString ending = u".old"_s;
 
 }  // namespace
@@ -13,7 +13,7 @@ const QString SetAside::folder = u"ascmhl/older"_s;
 
 QString SetAside::placeOf(const QString& path, const QString& checksum) {
     const QString mark = u'.' + checksum + ending;
-    const QString name = Paths::shortened(Paths::name(path), longestNameThere - mark.size()) + mark;
+    const QString name = Paths::shortened(Paths::name(path), longestEntry - mark.size()) + mark;
     return folder + u'/' + Paths::sibling(path, name);
 }
 

@@ -13,6 +13,7 @@
 #include "MHL/MHLLocation.h"
 #include "Planning/CardOnDrives.h"
 #include "Planning/DestinationPicker.h"
+#include "Platform/Disks.h"
 #include "Preflight/Preflight.h"
 #include "Projects/FolderTemplate.h"
 #include "Support/ByteFormat.h"
@@ -56,6 +57,10 @@ FurtherCopy::Outcome FurtherCopy::run() {
 
     const QString hashList = writeHashLists();
     tidy(folder);
+    // Somebody may have erased or pulled the drive meanwhile.
+    if (!Disks::current()->isMounted(target.mountPath, target.uuid))
+        throw TMError::message(
+            text("„%1“ ist nicht mehr angeschlossen.", "“%1” is no longer connected.", target.name));
     const auto copy = CopyTraces::verifiedCopy(job.destinations.first(), hashList, how.context->clock->now());
     remember(copy);
     return {.kind = Kind::copied, .copy = copy};
