@@ -17,8 +17,7 @@ constexpr qint64 zoneStep = 15 * 60, mostZones = 26 * 60 * 60;
 
 bool isZoneShift(qint64 shift) {
     const qint64 beside = std::abs(shift) % zoneStep;
-    return std::abs(shift) <= mostZones + tolerance &&
-           std::min(beside, zoneStep - beside) <= tolerance;
+    return std::abs(shift) <= mostZones + tolerance && std::min(beside, zoneStep - beside) <= tolerance;
 }
 
 // Without footage, every file tells whose card it is.
@@ -57,14 +56,14 @@ CardComparison CardComparison::of(const CardRecord& record, const ScanResult& ca
             continue;
         }
         if (footageTells && !MediaTypes::isFootage(file.relativePath)) {
-            if (file.size != *size && std::max(file.size, *size) > largestBook) result.holdsNothingNew = false;
+            if (file.size != *size && std::max(file.size, *size) > largestBook)
+                result.holdsNothingNew = false;
             continue;
         }
         if (file.size != *size) return {};
         shared << file;
         if (dates.isEmpty()) continue;
-        const qint64 shift =
-            qint64(secondsSince1970(file.modificationDate)) - dates.value(file.relativePath);
+        const qint64 shift = qint64(secondsSince1970(file.modificationDate)) - dates.value(file.relativePath);
         if (std::abs(shift) <= tolerance) continue;
         moved << file;
         shifts << shift;
@@ -76,9 +75,10 @@ CardComparison CardComparison::of(const CardRecord& record, const ScanResult& ca
         return result;
     }
     result.answer = Answer::doubtful;
-    const bool isTogether =
-        moved.size() == shared.size() && isZoneShift(shifts.first()) &&
-        std::ranges::all_of(shifts, [&](qint64 shift) { return std::abs(shift - shifts.first()) <= tolerance; });
+    const bool isTogether = moved.size() == shared.size() && isZoneShift(shifts.first()) &&
+                            std::ranges::all_of(shifts, [&](qint64 shift) {
+                                return std::abs(shift - shifts.first()) <= tolerance;
+                            });
     if (isTogether || dates.isEmpty()) {  // records of earlier releases know no dates
         result.toCompare = {smallestClip(shared)};
     } else {

@@ -9,8 +9,8 @@ struct CardComparison {
     enum class Answer {
         another,  // nothing of before is there, or something else has one of the names
         same,
-        doubtful,  // names and sizes are those of before, the dates are not: cameras begin again with the same
-                   // names, but file systems that know no time zone also show other dates in another one
+        doubtful,  // names and sizes are those of before, the dates are not: cameras begin again with the
+                   // same names, but file systems that know no time zone also show other dates in another one
     };
     Answer answer = Answer::another;
     // When in doubt, all of these need the content that the record knows. The first difference decides.

@@ -105,7 +105,8 @@ QString nextRoll(const QString& letter, const QList<CardRecord>& cards, const Pl
 QString freeRoll(const QString& fromNames, const CardPlan& plan, const History& history) {
     QSet<QString> taken;
     for (const CardRecord& card : history.cardsOf(plan.cardVolumeUUID, plan.cardName))
-        if (plan.cardVolumeUUID && card.projectID == plan.projectID) taken << card.roll;
+        if (plan.cardVolumeUUID && card.projectID == plan.projectID && !card.isUnfinishedCopy())
+            taken << card.roll;
     QString roll = fromNames;
     for (int number = 2; taken.contains(roll); ++number) roll = fromNames + u'_' + QString::number(number);
     return roll;

@@ -20,8 +20,8 @@ bool SameContent::isRecorded(const QString& cardRoot, const CardRecord& record,
                              const std::shared_ptr<const CancelToken>& cancel) {
     const auto ending = std::make_shared<CancelToken>(cancel);
     const auto work = [=, hashes = record.fileHashes,
-                       end = Now::now() + std::chrono::duration_cast<Now::duration>(2 * patience)](
-                          Heartbeat& heart) {
+                       end = Now::now() +
+                             std::chrono::duration_cast<Now::duration>(2 * patience)](Heartbeat& heart) {
         for (const ScannedFile& file : files) {
             const QString recorded = hashes.value(file.relativePath);
             if (recorded.isEmpty()) return false;
