@@ -101,8 +101,8 @@ bool CardComparison::isBackedUp(const CardRecord& stopped, const CardRecord& bac
     for (auto file = begun.begin(); file != begun.end(); ++file, ++begunDate) {
         for (; copied != backup.files.end() && copied.key() < file.key(); ++copied) ++date;
         if (copied == backup.files.end() || copied.key() != file.key()) return false;
-        if (footageTells && !MediaTypes::isFootage(file.key())) continue;
-        if (*copied != *file || std::abs(*date - *begunDate) > tolerance) return false;
+        const bool isSame = *copied == *file && std::abs(*date - *begunDate) <= tolerance;
+        if (!isSame && (!footageTells || MediaTypes::isFootage(file.key()))) return false;
     }
     return true;
 }
