@@ -3,10 +3,12 @@
 #include <errno.h>
 
 #include "Automation/CopyTraces.h"
+#include "Cards/MediaTypes.h"
 #include "Cards/ShootDay.h"
 #include "Engine/CopyEngine.h"
 #include "Engine/JobRecorder.h"
 #include "Files/AppLog.h"
+#include "History/FileDates.h"
 #include "Metadata/ClipMetadataReader.h"
 #include "Preflight/WriteTest.h"
 #include "Reports/LocalReports.h"
@@ -149,6 +151,7 @@ void CardRun::openRecord() {
         stored.status = CardStatus::copying;
         // What is copied is only known at the end. Until then, the earlier copies vouch for no new clip.
         stored.startedFiles = card.scan.sizes();
+        stored.startedDates = FileDates::pack(FileDates::of(card.scan));
         stored.begunAs = context->history->nextEvent();
         noteDay(stored);
     });
@@ -287,6 +290,7 @@ void CardRun::noteCopies() {
         stored.copies = copies;
         stored.secondReadDone = job.secondReadDone && !hasCode(job.issues, "second-read-mismatch");
         stored.startedFiles.reset();
+        stored.startedDates.reset();
         stored.files = card.scan.sizes();
         stored.fileHashes.clear();
         for (const ScannedFile& file : std::as_const(job.files)) {
@@ -298,6 +302,8 @@ void CardRun::noteCopies() {
                                                                           : QString();
             if (!hash.isEmpty()) stored.fileHashes.insert(path, hash);
         }
+        stored.fileDates = FileDates::pack(FileDates::of(card.scan));
+        keepDeleted(earlier, stored);
         stored.totalBytes = job.totalBytes();
         stored.clipCount = plan.card.clips.size();
         keepVerdicts(earlier);
@@ -315,6 +321,27 @@ QSet<QString> CardRun::sameFiles(const CardRecord& earlier) const {
         if (before.isEmpty() || !now || before == *now) same << file.relativePath;
     }
     return same;
+}
+
+// Clips that were deleted in the camera since go on being looked for and copied further, as long as they lie
+// beside the others in every folder.
+void CardRun::keepDeleted(const CardRecord& earlier, CardRecord& stored) const {
+    const auto holdsThem = [&](const VerifiedCopy& copy) {
+        return std::ranges::any_of(earlier.copies, [&](const VerifiedCopy& before) {
+            return before.place().isSameAs(copy.place()) && !before.damagedAt && !before.lostAt;
+        });
+    };
+    if (copies.isEmpty() || !std::ranges::all_of(copies, holdsThem)) return;
+    auto dates = FileDates::of(card.scan);
+    const auto earlierDates = FileDates::of(earlier.files, earlier.fileDates);
+    for (auto file = earlier.files.begin(); file != earlier.files.end(); ++file) {
+        if (stored.files.contains(file.key()) || !MediaTypes::isFootage(file.key())) continue;
+        stored.files.insert(file.key(), *file);
+        dates.insert(file.key(), earlierDates.value(file.key()));
+        if (const QString hash = earlier.fileHashes.value(file.key()); !hash.isEmpty())
+            stored.fileHashes.insert(file.key(), hash);
+    }
+    stored.fileDates = FileDates::pack(dates);
 }
 
 // What an earlier run found out about a clip holds for as long as the clip is the same and nobody looks at it
