@@ -145,6 +145,8 @@ TEST(Road, ACardWithNewClipsEndsSafeInItsFolder) {
     camera.shoot(card.path());
 
     DrivenApp app;
+    CLICKS("Later");  // the day plan can wait
+    SEES("Start now");
     EXPECT_FALSE(app.texts().contains("Safe to format")) << app.texts().toStdString();
     CLICKS("Start now");
     SEES("Safe to format");

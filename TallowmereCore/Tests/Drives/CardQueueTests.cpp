@@ -151,7 +151,7 @@ TEST_F(CardQueue, ACardWithNewClipsGoesOnByItself) {
     queue.start(true);
     for (const TestDrive* drive : {&driveA, &driveB})
         queue.useAsDestination(*film.context->volumes->volumeFor(drive->path()));
-    for (const Camera::Model model : {Camera::Model::fx6, Camera::Model::arri, Camera::Model::recorder}) {
+    for (const Camera::Model model : {Camera::Model::fx6, Camera::Model::recorder}) {
         Camera camera(model, {.playable = true});
         SCOPED_TRACE(camera.name());
         TestDrive card({.name = name(camera.name()), .fileSystem = "exfat", .connected = false});

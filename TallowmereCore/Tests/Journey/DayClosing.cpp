@@ -62,7 +62,9 @@ void closeTheDay(const Project& project, const CardRecord& card) {
 
     // Overnight, a byte changes in a file that nobody looks at.
     const VerifiedCopy& copy = card.copies.last();
-    const QString file = copy.rollPath + u'/' + card.files.firstKey();
+    auto listed = card.files.begin();
+    while (*listed == 0) ++listed;  // cameras leave empty markers
+    const QString file = copy.rollPath + u'/' + listed.key();
     const QByteArray good = TestFiles::read(file);
     QByteArray damaged = good;
     damaged[damaged.size() / 2] = char(damaged[damaged.size() / 2] ^ 1);
