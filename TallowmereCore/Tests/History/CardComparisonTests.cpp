@@ -96,6 +96,13 @@ TEST(CardComparison, TellsWhetherItIsStillTheSameCard) {
             EXPECT_EQ(toCompare, test.toCompare);
         }
 
+    // A clip was deleted before the last copy began, and its name is used again.
+    record.startedFiles = {{"A/1.mov", 50}};
+    record.startedDates = FileDates::pack({{"A/1.mov", noon}});
+    EXPECT_EQ(CardComparison::of(record, scan({{"A/1.mov", 50, noon}, {"A/2.mov", 9, noon}})).answer,
+              Answer::another);
+    record.startedFiles.reset();
+
     record.fileDates.reset();  // as earlier releases stored it
     EXPECT_EQ(CardComparison::of(record, scan(before)).toCompare.size(), 1);
     // Without clips, everything has to be there.

@@ -41,9 +41,13 @@ ScannedFile smallestClip(const QList<ScannedFile>& files) {
 }  // namespace
 
 CardComparison CardComparison::of(const CardRecord& record, const ScanResult& card) {
-    const bool isStarted = record.startedFiles && !record.startedFiles->isEmpty();
-    const QMap<QString, quint64>& before = isStarted ? *record.startedFiles : record.files;
-    const auto dates = FileDates::of(before, isStarted ? record.startedDates : record.fileDates);
+    // All that its folder may hold: also what was deleted on the card before its last copy began.
+    QMap<QString, quint64> before = record.files;
+    auto dates = FileDates::of(record.files, record.fileDates);
+    if (record.startedFiles) {
+        before.insert(*record.startedFiles);
+        dates.insert(FileDates::of(*record.startedFiles, record.startedDates));
+    }
     const bool footageTells = hasFootage(before);
 
     CardComparison result{.holdsNothingNew = card.unreadable.isEmpty()};
