@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "Cards/ShootDay.h"
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
+#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
 #include "Support/IssueCode.h"
@@ -212,6 +214,58 @@ TEST(AutomationController, PlansWithADriveThatWokeUpLate) {
     EXPECT_TRUE(happens([&] { return queue.preparations(card) == 2; }));
     EXPECT_FALSE(queue.controller.destinationNote());
     queue.settled(card);
+}
+
+// Cameras record to SSDs that look like backup drives.
+TEST(AutomationController, ACamerasDriveWaitsForAClick) {
+    NEEDS_DISKS();
+    FakeDisks disks;
+    TestQueue queue;
+    const AutomationController& controller = queue.controller;
+    TestDrive early({.name = "EARLY"}), late({.name = "LATE"}), reader({.name = "READER"});
+    const auto connect = [&](const TestDrive& drive, const QString& name, quint64 capacity) {
+        TestFiles::write(drive.path("A001_C001.braw"), "film");
+        const VolumeInfo volume{.mountPath = drive.path(),
+                                .name = name,
+                                .uuid = name,
+                                .fileSystem = "exfat",
+                                .physicalIdentity = name,
+                                .capacity = capacity,
+                                .available = capacity / 2};
+        queue.volumes->set(volume);
+        disks.add({.name = name, .volumeUUID = name, .mountPath = volume.mountPath});
+        return volume;
+    };
+    const auto drivesOfProject = [&] {
+        return queue.context->projects->project(queue.project.id)->destinations.size();
+    };
+    const VolumeInfo first = connect(early, u"EARLY"_s, 2'000'000'000'000);
+    connect(reader, u"READER"_s, 256'000'000'000);
+    queue.controller.start(true);
+    // A card that was there before us is seen by its clips alone.
+    ASSERT_TRUE(happens([&] { return controller.items().size() == 1; }));
+    EXPECT_TRUE(controller.items().first()->state().foundAtLaunch);
+    const VolumeInfo second = connect(late, u"LATE"_s, 2'000'000'000'000);
+    for (const VolumeInfo& drive : {first, second})
+        EXPECT_TRUE(happens([&] { return controller.standings().holdsClips(drive); }));
+    EXPECT_EQ(controller.items().size(), 1);
+    EXPECT_EQ(drivesOfProject(), 0);
+    const QString tomorrow = ShootDay::day(currentDate() + 24h, QTimeZone::systemTimeZone());
+    EXPECT_EQ(controller.standings().ofDay(tomorrow).size(), 3);  // for as long as they are there
+
+    queue.controller.useAsDestination(second);
+    EXPECT_TRUE(
+        happens([&] { return drivesOfProject() == 1 && !controller.standings().holdsClips(second); }));
+    queue.controller.addManually(first.mountPath);
+    ASSERT_TRUE(happens([&] { return controller.items().size() == 2; }));
+    queue.controller.cancel(controller.items().first(), false);
+    EXPECT_FALSE(controller.standings().holdsClips(first));
+    disks.remove(u"EARLY"_s);
+    connect(early, u"EARLY"_s, 2'000'000'000'000);
+    EXPECT_FALSE(happens([&] { return controller.standings().holdsClips(first); }, 1s));
+    disks.remove(u"EARLY"_s);
+    connect(early, u"EARLY"_s, 2'000'000'000'002);  // with one more clip
+    EXPECT_TRUE(happens([&] { return controller.standings().holdsClips(first); }));
 }
 
 TEST(AutomationController, GoesOnWhereACopyStopped) {

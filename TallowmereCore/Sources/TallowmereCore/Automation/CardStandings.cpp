@@ -149,6 +149,20 @@ CardStanding CardStandings::of(const CardItemPtr& item) const {
     return reason ? CardStanding{CardSituation::doubtful, reason} : alone;
 }
 
+bool CardStandings::holdsClips(const VolumeInfo& drive) const {
+    const QList<CardSight> sights = board.context->history->seen.cards();
+    return drive.uuid && std::ranges::any_of(sights, [&](const CardSight& sight) {
+               return sight.volumeUUID == drive.uuid && sight.fate != CardFate::leftOut;
+           });
+}
+
+// It waits for somebody since it came, if only that was days ago.
+bool CardStandings::isThere(const CardSight& sight) const {
+    return sight.fate == CardFate::inserted && sight.volumeUUID &&
+           std::ranges::any_of(board.disks,
+                               [&](const DiskInfo& disk) { return disk.volumeUUID == sight.volumeUUID; });
+}
+
 QList<KnownCard> CardStandings::ofDay(const QString& day) const {
     const History& history = *board.context->history;
     QList<KnownCard> found;
@@ -177,7 +191,7 @@ QList<KnownCard> CardStandings::ofDay(const QString& day) const {
     }
     // What was seen and not copied. Where its card has a record of the day, that one says so.
     for (const CardSight& sight : history.seen.cards()) {
-        if (sights.contains(sight.id) || sight.day < day) continue;
+        if (sights.contains(sight.id) || (sight.day < day && !isThere(sight))) continue;
         const bool isTold = std::ranges::any_of(found, [&](const KnownCard& card) {
             return card.record && isOnSameCard(sight, *card.record) && !isSafe(card.standing.situation);
         });

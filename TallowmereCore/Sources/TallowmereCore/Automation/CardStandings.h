@@ -40,8 +40,11 @@ public:
     CardStanding of(const CardRecord& record) const;
     CardStanding of(const CardItemPtr& card) const;
 
+    // Whether a drive, which is in no queue, holds clips that nobody has copied or left out.
+    bool holdsClips(const VolumeInfo& drive) const;
+
     // The cards of a shooting day, whatever their project, the newest first: those that were copied on it,
-    // that were seen on it and not copied, and all that are still in a reader.
+    // that were seen on it and not copied, and all that are still there.
     QList<KnownCard> ofDay(const QString& day) const;
 
     // Everything that is to do today at a glance. Green only when every card is known to be safe.
@@ -54,6 +57,7 @@ public:
     static TrafficLight lightOf(CardSituation situation);
 
 private:
+    bool isThere(const CardSight& sight) const;
     CardItemPtr copying(const CardRecord& record) const;
     std::optional<CardStanding> seenSince(const CardRecord& record) const;
 

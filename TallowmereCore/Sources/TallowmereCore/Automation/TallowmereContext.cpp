@@ -47,3 +47,15 @@ QList<MountedDestination> TallowmereContext::mountedDestinations(const Project& 
     }
     return found;
 }
+
+QList<DestinationState> TallowmereContext::startedCopies(const QString& volumeUUID) const {
+    QList<DestinationState> copies;
+    for (const CardRecord& record : history->cards()) {
+        if (record.status == CardStatus::verified) continue;
+        for (const QUuid& id : record.jobIDs)
+            if (const auto job = jobs->load(id))
+                for (const DestinationState& destination : job->destinations)
+                    if (destination.volumeUUID == volumeUUID) copies << destination;
+    }
+    return copies;
+}
