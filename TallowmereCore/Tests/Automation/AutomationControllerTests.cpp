@@ -268,6 +268,40 @@ TEST(AutomationController, ACamerasDriveWaitsForAClick) {
     EXPECT_TRUE(happens([&] { return controller.standings().holdsClips(first); }));
 }
 
+TEST(AutomationController, TakesADriveInThePlaceOfACardThatHasGone) {
+    NEEDS_DISKS();
+    FakeDisks disks;
+    TestQueue queue;
+    const TestDrive place({.name = "UNTITLED"});
+    VolumeInfo volume{.mountPath = place.path(),
+                      .name = "UNTITLED",
+                      .uuid = "CARD",
+                      .fileSystem = "exfat",
+                      .physicalIdentity = "CARD",
+                      .capacity = 256'000'000'000,
+                      .available = 128'000'000'000};
+    TestFiles::write(place.path("A001_C001.braw"), "film");
+    queue.volumes->set(volume);
+    queue.controller.start(true);
+    disks.add({.name = "sdb1", .medium = 1, .volumeUUID = "CARD", .mountPath = volume.mountPath});
+    ASSERT_TRUE(happens([&] { return queue.controller.items().size() == 1; }));
+    const Issue full(Severity::error, "space", text("Voll", "Full"));
+    const auto waiting = queue.add({.name = u"B001"_s, .problem = full});
+    const int before = queue.preparations(waiting);
+    disks.remove("sdb1");
+    EXPECT_TRUE(happens([&] { return queue.preparations(waiting) > before; }));  // it may have room now
+
+    QFile::remove(place.path("A001_C001.braw"));
+    volume.uuid = volume.physicalIdentity = u"DRIVE_2"_s;
+    volume.capacity = 4'000'000'000'000;
+    queue.volumes->set(volume);
+    disks.add({.name = "sdc1", .medium = 2, .volumeUUID = volume.uuid, .mountPath = volume.mountPath});
+    EXPECT_TRUE(happens([&] {
+        const auto drives = queue.context->projects->project(queue.project.id)->destinations;
+        return drives.size() == 1 && drives.first().volumeUUID == volume.uuid;
+    }));
+}
+
 TEST(AutomationController, GoesOnWhereACopyStopped) {
     TestQueue queue;
     const auto card = queue.add({.name = u"A001"_s});

@@ -90,7 +90,8 @@ void CardBoard::see(const CardItemPtr& card) {
 }
 
 void CardBoard::see(const VolumeInfo& drive) {
-    const CardSight sight = sightOf(drive, drive.name, context->clock->now());
+    CardSight sight = sightOf(drive, drive.name, context->clock->now());
+    sight.isRead = true;  // there are clips, and that is all that anybody has to know
     for (const CardSight& known : context->history->seen.cards())
         if (known.volumeUUID == sight.volumeUUID && known.fate == CardFate::leftOut &&
             known.usedBytes == sight.usedBytes)
