@@ -327,7 +327,7 @@ QStringList DayCloser::missingCards() const {
 }
 
 bool DayCloser::isHistoryLost() const {
-    return JSONStore::essentialDataLost() && day() <= begunOn;
+    return parts.controller.blockedByDataLoss();
 }
 
 bool DayCloser::wasStopped(const CardRecord& card) const {

@@ -129,7 +129,7 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
     connect(drives, &DrivesRow::copyRequested, &queue,
             [&queue](const VolumeInfo& drive) { queue.addManually(drive.mountPath); });
     connect(this, &TodayPage::startAllRequested, &queue, &AutomationController::startAll);
-    connect(this, &TodayPage::dataLossAccepted, &queue, [&queue] { queue.setDataLossAccepted(true); });
+    connect(this, &TodayPage::dataLossAccepted, &queue, &AutomationController::acceptDataLoss);
     connect(this, &TodayPage::mountRequested, &queue, &AutomationController::mountHeldBack);
     connect(this, &TodayPage::heldBackDismissed, &queue, &AutomationController::dismissHeldBack);
 }

@@ -20,7 +20,7 @@ void remember(History& history, const CardRecord& record, const BackupCheck& che
     QList<History::Look> looks;
     for (qsizetype index = 0; index < check.copies.size(); ++index) {
         const Kind kind = check.copies[index].state.kind;
-        if (kind == Kind::present || kind == Kind::missing)
+        if (kind == Kind::present || kind == Kind::missing || kind == Kind::replaced)
             looks.append({record.id, record.copies[index], kind == Kind::present});
     }
     history.noteLooks(looks);
