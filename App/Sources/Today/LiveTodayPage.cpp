@@ -122,8 +122,7 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
 
     AutomationController& queue = model.controller;
     connect(drives, &DrivesRow::useRequested, this, [this, &model](const VolumeInfo& drive) {
-        if (model.controller.standings().holdsClips(drive))
-            return askForDriveWithClips(model, drive, window());
+        if (model.controller.standings().clipsOn(drive)) return askForDriveWithClips(model, drive, window());
         model.controller.useAsDestination(drive);
     });
     connect(drives, &DrivesRow::copyRequested, &queue,

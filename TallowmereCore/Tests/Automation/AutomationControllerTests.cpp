@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QFile>
+
 #include "Cards/ShootDay.h"
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"

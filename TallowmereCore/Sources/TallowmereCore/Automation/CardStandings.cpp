@@ -147,11 +147,15 @@ CardStanding CardStandings::of(const CardItemPtr& item) const {
     return reason ? CardStanding{CardSituation::doubtful, reason} : alone;
 }
 
+std::optional<CardSight> CardStandings::clipsOn(const VolumeInfo& drive) const {
+    for (const CardSight& sight : board.context->history->seen.cards())
+        if (drive.uuid && sight.volumeUUID == drive.uuid) return sight;
+    return std::nullopt;
+}
+
 bool CardStandings::holdsClips(const VolumeInfo& drive) const {
-    const QList<CardSight> sights = board.context->history->seen.cards();
-    return drive.uuid && std::ranges::any_of(sights, [&](const CardSight& sight) {
-               return sight.volumeUUID == drive.uuid && sight.fate != CardFate::leftOut;
-           });
+    const auto clips = clipsOn(drive);
+    return clips && clips->fate != CardFate::leftOut;
 }
 
 // It waits for somebody since it came, if only that was days ago.
@@ -250,7 +254,9 @@ std::optional<LText> CardStandings::doubt() const {
         return text("Verlauf oder Projekte waren beschädigt: Niemand weiß, was noch auf den Karten ist.",
                     "History or projects were damaged: nobody knows what else is on the cards.");
     if (SaveProblems::concernCards())
-        return text("Der Verlauf lässt sich nicht speichern. Beim nächsten Start wüsste Vasterline nichts mehr davon.",
-                    "The history can't be saved. At the next start, Vasterline would know nothing of it.");
+        return text(
+            "Der Verlauf lässt sich nicht speichern. Beim nächsten Start wüsste Vasterline nichts mehr "
+            "davon.",
+            "The history can't be saved. At the next start, Vasterline would know nothing of it.");
     return std::nullopt;
 }

@@ -40,7 +40,9 @@ public:
     CardStanding of(const CardRecord& record) const;
     CardStanding of(const CardItemPtr& card) const;
 
-    // Whether a drive, which is in no queue, holds clips that nobody has copied or left out.
+    // What was seen on a drive and not copied, also when somebody left it out.
+    std::optional<CardSight> clipsOn(const VolumeInfo& drive) const;
+    // Whether they wait for somebody to copy them or to leave them out.
     bool holdsClips(const VolumeInfo& drive) const;
 
     // The cards of a shooting day, whatever their project, the newest first: those that were copied on it,
