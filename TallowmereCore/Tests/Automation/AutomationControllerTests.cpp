@@ -485,6 +485,8 @@ TEST(AutomationController, CopiesAKnownCardOnlyWhenAsked) {
     queue.controller.setAutomationOn(true);
     queue.controller.setCountdownSeconds(0);
     const CardRecord before = safeRecord(queue, u"OLD"_s);  // that drive was erased since
+    queue.drive.physicalIdentity = before.copies.first().physicalIdentity;
+    queue.volumes->set(queue.drive);
     const auto card = queue.add({.name = u"A001"_s, .previous = before});
     EXPECT_EQ(card->state().stage, Stage::waiting);
     EXPECT_TRUE(happens([&] { return card->state().backup.has_value(); }));

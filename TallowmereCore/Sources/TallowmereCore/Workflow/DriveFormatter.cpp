@@ -252,7 +252,7 @@ struct Examined {
 std::variant<Examined, LText> examine(const VolumeInfo& volume, const DriveFormatter& formatter) {
     const TallowmereContext& context = *formatter.context;
     // Then nobody knows any longer which volumes are cards, and where a copy was begun.
-    if (context.history->seen.loss())
+    if (JSONStore::essentialDataLost() || context.history->seen.loss())
         return text(
             "Verlauf oder Projekte ließen sich nicht laden. Darum lässt sich nicht prüfen, ob auf „%1“ "
             "Kopien von Karten liegen.",
