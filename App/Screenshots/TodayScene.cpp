@@ -64,10 +64,14 @@ QWidget* drives() {
     DriveTileState blank = drive(u"Untitled"_s, 0);
     blank.volume->capacity = 1'000'000'000'000;
     blank.volume->available = 999'990'000'000;
+    DriveTileState excluded = drive(u"SHOOT_C"_s, 2'870'000'000'000);
+    excluded.isExcluded = true;
+    DriveTileState camera = drive(u"URSA_SSD"_s, 1'200'000'000'000);
+    camera.holdsClips = true;
     return sections(
         {shown<DrivesRow>(drivesRow(
-             {.destinations = {a, b, away},
-              .others = {blank, drive(u"ARCHIV"_s, 3'100'000'000'000)},
+             {.destinations = {a, b, away, excluded},
+              .others = {blank, camera, drive(u"ARCHIV"_s, 3'100'000'000'000)},
               .note = text(u"„CARD_7“ kann kein Ziel sein."_s, u"“CARD_7” cannot be a destination."_s)})),
          shown<DrivesRow>(drivesRow({.destinations = {a, drive(u"SHOOT_B"_s, 2'870'000'000'000)}})),
          shown<DrivesRow>(drivesRow({.mode = DestinationMode::fixed}))});

@@ -38,7 +38,11 @@ CardRowContent cardRow(const CardRowState& state) {
     content.existingCopies = existingCopies(card);
     content.existingFolder = existingFolder(card);
     if (card.countdown && card.stage == PipelineStage::waiting)
-        content.countdown = ui(u"Kopie startet in %1 s"_s, u"Copy starts in %1 s"_s, *card.countdown);
+        content.countdown =
+            card.prepared && card.prepared->destinations.size() == 1
+                ? ui(u"Kopie startet in %1 s, nur auf „%2“"_s, u"Copy starts in %1 s, only to “%2”"_s,
+                     *card.countdown, card.prepared->destinations.first().destination.name)
+                : ui(u"Kopie startet in %1 s"_s, u"Copy starts in %1 s"_s, *card.countdown);
     content.canTest = state.canTest;
     content.buttons = cardButtons(card);
     return content;

@@ -16,7 +16,8 @@ DriveTileContent driveTile(const DriveTileState& drive) {
                              .symbolColor = drive.untrusted ? DS::warn : DS::textSecondary,
                              .space = ui(u"Nicht angeschlossen"_s, u"Not connected"_s),
                              .spaceColor = DS::textTertiary,
-                             .location = drive.location};
+                             .location = drive.location,
+                             .locationColor = DS::textTertiary};
     if (drive.untrusted)
         content.warning = ui(u"Platte hatte Fehler. Bis zur nächsten Plattenprüfung unzuverlässig."_s,
                              u"Drive had errors. Untrusted until its next MHL check."_s);
@@ -29,6 +30,14 @@ DriveTileContent driveTile(const DriveTileState& drive) {
                                          u"%1 free · room for about %2 cards"_s, free, *drive.cardsLeft)
                                     : ui(u"%1 frei"_s, u"%1 free"_s, free);
     content.spaceColor = DS::textSecondary;
+    if (drive.isExcluded) {
+        content.space = ui(u"In den Einstellungen ausgeschlossen"_s, u"Excluded in Settings"_s);
+        content.spaceColor = DS::warn;
+    }
+    if (drive.holdsClips) {
+        content.location = ui(u"Clips darauf sind nicht kopiert"_s, u"Its clips are not copied"_s);
+        content.locationColor = DS::warn;
+    }
     if (drive.canEject) {
         content.eject = drive.ejecting ? DriveTileContent::Eject::running : DriveTileContent::Eject::button;
         content.ejectHelp = ui(u"„%1“ auswerfen"_s, u"Eject “%1”"_s, drive.name);
@@ -83,7 +92,7 @@ void DriveTile::display(const DriveTileContent& content) {
     fill->display(content.used);
     fill->setVisible(isThere);
     space->display(content.space, content.spaceColor);
-    location->display(content.location);
+    location->display(content.location, content.locationColor);
 }
 
 QSize DriveTile::sizeHint() const {

@@ -17,6 +17,8 @@ struct DriveTileState {
     std::optional<VolumeInfo> volume;  // only while the drive is connected
     QString location;
     bool untrusted = false;
+    bool isExcluded = false;  // in the settings: nothing is copied to it
+    bool holdsClips = false;  // that nobody has copied, as on a camera's SSD
     std::optional<qint64> cardsLeft;
     bool ejecting = false;
     bool canEject = false;
@@ -37,6 +39,7 @@ struct DriveTileContent {
     QString space;
     DS::Color spaceColor;
     QString location;
+    DS::Color locationColor;
     bool operator==(const DriveTileContent&) const = default;
 };
 DriveTileContent driveTile(const DriveTileState& drive);

@@ -1,6 +1,7 @@
 #include "Drives/ThirdCopy.h"
 
 #include "Design/Fmt.h"
+#include "Platform/DriveWriter.h"
 #include "Support/Text.h"
 
 namespace {
@@ -25,6 +26,7 @@ LongWork::Task ThirdCopy::task(const ContextPtr& context, const QList<CardRecord
     return [context, cards, drive](const LongWork::Tell& tell, const std::shared_ptr<CancelToken>&) {
         QList<CardRecord> sorted = cards;
         std::ranges::stable_sort(sorted, Text::precedes, &CardRecord::roll);
+        const DriveWriter writer(drive.mountPath);  // also between two cards
         QStringList lines;
         for (qsizetype i = 0; i < sorted.size(); ++i) {
             const CardRecord& card = sorted[i];

@@ -34,8 +34,12 @@ QList<VolumeInfo> DriveList::otherDrives() const {
     if (const auto project = controller.context()->projects->active())
         for (const ProjectDestination& destination : project->destinations) taken << destination.volumeUUID;
     QSet<QString> cards;
-    for (const CardItemPtr& item : controller.items())
-        if (!item->state().isFinished()) cards << item->state().mountPath;
+    for (const CardItemPtr& item : controller.items()) {
+        const CardState& card = item->state();
+        const bool isBlocked =
+            card.stage == PipelineStage::failed && !card.result && controller.isThere(item);
+        if (!card.isFinished() || isBlocked) cards << card.mountPath;
+    }
     QList<VolumeInfo> others;
     for (const VolumeInfo& volume : volumes_)
         if (volume.uuid && backupCandidates_.contains(*volume.uuid) && !taken.contains(*volume.uuid) &&

@@ -1,6 +1,7 @@
 #include "Model/Ejector.h"
 
 #include "Design/Fmt.h"
+#include "Platform/DriveWriter.h"
 #include "Reports/DayClose.h"
 #include "Support/InBackground.h"
 #include "Support/Paths.h"
@@ -48,7 +49,7 @@ std::optional<QString> Ejector::useOf(const VolumeInfo& volume) const {
     if (deviceTest.current() == volume.mountPath)
         return ui(u"„%1“ wird gerade getestet. Das dauert nur ein paar Sekunden."_s,
                   u"“%1” is being tested. This takes only a few seconds."_s, volume.name);
-    bool isWritten = false;
+    bool isWritten = DriveWriter::isOn(volume.mountPath);  // by a further copy
     for (const CardItemPtr& item : controller.items()) {
         const CardState& card = item->state();
         if (!isBusy(card)) continue;

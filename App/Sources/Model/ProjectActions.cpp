@@ -72,6 +72,7 @@ Project ProjectActions::newProject(const QString& name, const std::optional<QUui
     Project project = projects.newProject(name, basedOn ? projects.project(*basedOn) : std::nullopt);
     if (basedOn) {
         project.destinations.clear();  // the other production's drives
+        project.formerDestinations.reset();
         projects.update(project);
     }
     projects.setActive(project.id);

@@ -41,7 +41,10 @@ DestinationsContent destinationsContent(const ProjectEditorState& state) {
             {.id = drive.volumeUUID,
              .name = drive.name,
              .isConnected = isConnected,
-             .space = isConnected ? free(*volume) : ui(u"nicht angeschlossen"_s, u"not connected"_s),
+             .space = state.excluded.contains(drive.volumeUUID)
+                          ? ui(u"in den Einstellungen ausgeschlossen"_s, u"excluded in Settings"_s)
+                      : isConnected ? free(*volume)
+                                    : ui(u"nicht angeschlossen"_s, u"not connected"_s),
              .location = drive.location,
              .untrusted = drive.untrusted});
     }

@@ -16,6 +16,7 @@ struct ProjectEditorState {
     QList<VolumeInfo> volumes;     // that are mounted
     QList<VolumeInfo> candidates;  // those of them that can become drives of a project
     bool autoDestinations = true;  // drives are chosen without the user
+    QList<QString> excluded;       // UUIDs of drives that the settings forbid
     QList<Notice> notices;         // what was saved elsewhere, and what could not be saved
 };
 

@@ -80,7 +80,8 @@ ProjectsContent LiveProjectsPage::content() const {
                               .isDirty = model.projects.draft.isDirty(),
                               .isActive = active && active->id == open->id,
                               .volumes = model.drives.volumes(),
-                              .autoDestinations = model.settings.global().autoDestinations};
+                              .autoDestinations = model.settings.global().autoDestinations,
+                              .excluded = model.settings.global().neverDestination};
     for (const VolumeInfo& volume : editor.volumes)
         if (volume.uuid && model.drives.backupCandidates().contains(*volume.uuid))
             editor.candidates += volume;

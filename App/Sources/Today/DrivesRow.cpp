@@ -44,12 +44,17 @@ DrivesRowContent drivesRow(const DrivesRowState& state) {
         if (drive.volume && DestinationPicker::isFull(*drive.volume, 0)) full += drive.volume->name;
     }
     for (const DriveTileState& drive : state.others)
-        content.drives.append({drive.id, driveTile(drive), drive.volume,
-                               drive.volume && DestinationPicker::needsClick(*drive.volume)
-                                   ? ui(u"leer, nur per Klick"_s, u"empty, only by click"_s)
-                                   : ui(u"weitere Platte"_s, u"other drive"_s)});
+        content.drives.append({.id = drive.id,
+                               .tile = driveTile(drive),
+                               .volume = drive.volume,
+                               .kind = drive.holdsClips
+                                           ? ui(u"mit Clips, nur per Klick"_s, u"has clips, only by click"_s)
+                                       : drive.volume && DestinationPicker::needsClick(*drive.volume)
+                                           ? ui(u"leer, nur per Klick"_s, u"empty, only by click"_s)
+                                           : ui(u"weitere Platte"_s, u"other drive"_s),
+                               .canCopy = drive.holdsClips});
     for (DrivesRowContent::Drive& drive : content.drives)
-        drive.canFormat = drive.volume && currentDistribution() == Distribution::direct;
+        drive.canFormat = drive.volume && !drive.canCopy && currentDistribution() == Distribution::direct;
     if (state.destinations.size() < 2 && state.others.isEmpty()) content.hint = hintOf(state);
     if (!full.isEmpty())
         content.full = {
@@ -70,6 +75,7 @@ DrivesRowContent drivesRow(const DrivesRowState& state) {
 DriveColumn::DriveColumn()
     : tile(new DriveTile),
       offer(new QWidget),
+      copy(new Button(ui(u"Clips kopieren"_s, u"Copy clips"_s), Button::Kind::link)),
       format(new Button(formatTitle(), Button::Kind::link)),
       kind(new Label(DS::caption, DS::textTertiary)) {
     auto* column = new QVBoxLayout(this);
@@ -93,10 +99,13 @@ DriveColumn::DriveColumn()
     auto* use = new Button(ui(u"Als Ziel nehmen"_s, u"Use as destination"_s), Button::Kind::link);
     use->setFont(DS::caption);
     row->addWidget(use);
+    copy->setFont(DS::caption);
+    row->addWidget(copy);
     format->setFont(DS::caption);
     row->addWidget(format);
     row->addStretch();
     connect(use, &QPushButton::clicked, this, &DriveColumn::useRequested);
+    connect(copy, &QPushButton::clicked, this, &DriveColumn::copyRequested);
     connect(format, &QPushButton::clicked, this, &DriveColumn::formatRequested);
     tile->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(tile, &QWidget::customContextMenuRequested, this, &DriveColumn::openMenu);
@@ -115,6 +124,7 @@ void DriveColumn::display(const DrivesRowContent::Drive& drive) {
     kind->display(drive.kind);
     canFormat = drive.canFormat;
     format->setVisible(canFormat);
+    copy->setVisible(drive.canCopy);
     const bool isOther = !drive.kind.isEmpty();
     offer->setVisible(isOther);
     if (isOther && !graphicsEffect()) {
@@ -165,6 +175,9 @@ DriveColumn* DrivesRow::makeDrive(const QString& id) {
     });
     connect(drive, &DriveColumn::useRequested, this, [this, volume] {
         if (const auto known = volume()) emit useRequested(*known);
+    });
+    connect(drive, &DriveColumn::copyRequested, this, [this, volume] {
+        if (const auto known = volume()) emit copyRequested(*known);
     });
     connect(drive, &DriveColumn::formatRequested, this, [this, volume] {
         if (const auto known = volume()) emit formatRequested(*known);

@@ -21,6 +21,7 @@ struct DrivesRowContent {
         std::optional<VolumeInfo> volume;
         QString kind;  // of a drive that is no destination yet
         bool canFormat = false;
+        bool canCopy = false;  // the clips on it
     };
 
     QString mode;
@@ -42,6 +43,7 @@ public:
 
 signals:
     void useRequested();
+    void copyRequested();
     void formatRequested();
 
 private:
@@ -49,6 +51,7 @@ private:
 
     bool canFormat = false;
     QWidget* offer;
+    Button* copy;
     Button* format;
     Label* kind;
 };
@@ -62,6 +65,7 @@ public:
 signals:
     void ejectRequested(const VolumeInfo& volume);
     void useRequested(const VolumeInfo& volume);
+    void copyRequested(const VolumeInfo& volume);
     void formatRequested(const VolumeInfo& volume);
     void projectsRequested();  // the page
 

@@ -2,6 +2,7 @@
 
 #include "CardRows/LiveRows.h"
 #include "Design/Redraw.h"
+#include "Design/Sheet.h"
 #include "DeviceTest/LiveDeviceTest.h"
 #include "Files/JSONStore.h"
 #include "Files/SaveProblems.h"
@@ -32,6 +33,8 @@ DriveTileState tile(const AppModel& model, const QString& id, const std::optiona
     drive.name = volume->name;
     drive.ejecting = model.ejector.ejecting().contains(volume->mountPath);
     drive.canEject = true;
+    drive.isExcluded = volume->uuid && model.settings.global().neverDestination.contains(*volume->uuid);
+    drive.holdsClips = model.controller.standings().holdsClips(*volume);
     return drive;
 }
 
@@ -62,6 +65,22 @@ std::optional<SpaceForecast::Result> forecastOf(const AppModel& model, const Pro
             drives.append({destination.name, volume->available, volume->capacity});
     if (drives.isEmpty()) return std::nullopt;
     return SpaceForecast::estimate(plan, today, model.context->history->cards(project.id), drives);
+}
+
+// It may be a camera's: formatted there, the clips and all backups on it are gone.
+void askForDriveWithClips(AppModel& model, const VolumeInfo& drive, QWidget* window) {
+    Sheet* sheet = Sheet::alert(
+        ui(u"„%1“ trotzdem als Ziel nehmen?"_s, u"Use “%1” as a destination anyway?"_s, drive.name),
+        ui(u"Darauf liegen Clips, die nicht kopiert sind. Gehört die Platte zu einer Kamera, gehen beim Formatieren dort auch die Sicherungen verloren."_s,
+           u"It holds clips that are not copied. If the drive belongs to a camera, formatting it there erases the backups too."_s),
+        window);
+    sheet->addButton(ui(u"Abbrechen"_s, u"Cancel"_s), Button::Kind::plain, [sheet] { sheet->reject(); });
+    sheet->addButton(ui(u"Als Ziel nehmen"_s, u"Use as destination"_s), Button::Kind::plain,
+                     [sheet, &model, drive] {
+                         sheet->accept();
+                         model.controller.useAsDestination(drive);
+                     });
+    sheet->open();
 }
 
 ResultBanner bannerOf(const AppModel& model, const CardState& card) {
@@ -102,7 +121,12 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
     join(*update, model);
 
     AutomationController& queue = model.controller;
-    connect(drives, &DrivesRow::useRequested, &queue, &AutomationController::useAsDestination);
+    connect(drives, &DrivesRow::useRequested, this, [this, &model](const VolumeInfo& drive) {
+        if (model.controller.standings().clipsOn(drive)) return askForDriveWithClips(model, drive, window());
+        model.controller.useAsDestination(drive);
+    });
+    connect(drives, &DrivesRow::copyRequested, &queue,
+            [&queue](const VolumeInfo& drive) { queue.addManually(drive.mountPath); });
     connect(this, &TodayPage::startAllRequested, &queue, &AutomationController::startAll);
     connect(this, &TodayPage::dataLossAccepted, &queue, &AutomationController::acceptDataLoss);
     connect(this, &TodayPage::mountRequested, &queue, &AutomationController::mountHeldBack);

@@ -7,6 +7,7 @@
 #include "Kit/FakeDisks.h"
 #include "Kit/TestQueue.h"
 #include "Model/BackgroundWork.h"
+#include "Platform/DriveWriter.h"
 
 namespace {
 
@@ -60,6 +61,16 @@ TEST_F(EjectorTests, NothingIsEjectedThatACopyNeeds) {
     eject(queue.drive);
     EXPECT_EQ(message.text(), ejector.ejectBlocker(queue.drive));
     EXPECT_EQ(disks.actions(), QStringList());
+}
+
+TEST_F(EjectorTests, ADriveStaysWhileAFurtherCopyIsWritten) {
+    EXPECT_FALSE(ejector.ejectBlocker(queue.drive));
+    {
+        const DriveWriter writer(queue.drive.mountPath);
+        EXPECT_TRUE(ejector.ejectBlocker(queue.drive));
+        EXPECT_FALSE(ejector.ejectBlocker(card));
+    }
+    EXPECT_FALSE(ejector.ejectBlocker(queue.drive));
 }
 
 TEST_F(EjectorTests, ADriveStaysWhileItIsTested) {

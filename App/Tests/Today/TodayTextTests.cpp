@@ -44,6 +44,12 @@ TEST_F(TodayTexts, AsksForDrivesUntilThereAreTwo) {
     EXPECT_EQ(row.hint, "");
     EXPECT_EQ(row.drives[0].kind, "empty, only by click");
     EXPECT_EQ(row.drives[1].kind, "other drive");
+    DriveTileState camera = drive("SSD", 1'000'000'000'000);
+    camera.holdsClips = true;
+    const auto shown = drivesRow({.others = {camera}}).drives.first();
+    EXPECT_EQ(shown.kind, "has clips, only by click");
+    EXPECT_EQ(shown.tile.location, "Its clips are not copied");
+    EXPECT_TRUE(shown.canCopy && !shown.canFormat);
 }
 
 // Whoever has put two drives on the table is not told to connect two drives.
@@ -102,8 +108,8 @@ TEST_F(TodayTexts, SaysOfAFinishedCardWhetherItMayBeFormatted) {
     EXPECT_EQ(banner(CardSituation::safe).title, "A004 is safe to format");
     EXPECT_EQ(banner(CardSituation::safe).detail, "2 of 2 copies verified · checksum list written");
     EXPECT_EQ(banner(CardSituation::notices).title, "A004 is backed up");
-    for (const auto situation :
-         {CardSituation::copyMissing, CardSituation::incomplete, CardSituation::holdsMore, CardSituation::doubtful}) {
+    for (const auto situation : {CardSituation::copyMissing, CardSituation::incomplete,
+                                 CardSituation::holdsMore, CardSituation::doubtful}) {
         EXPECT_EQ(banner(situation).title, "Do not format A004");
         EXPECT_EQ(banner(situation).detail, "That is why.");
     }

@@ -10,7 +10,7 @@
 #include <memory>
 #include <set>
 
-Subfolders::Subfolders(const QString& folder) {
+Subfolders::Subfolders(const QString& folder, const std::function<void(const QString&)>& onFile) {
     const std::unique_ptr<DIR, int (*)(DIR*)> stream(opendir(QFile::encodeName(folder).constData()),
                                                      closedir);
     if (!stream) {
@@ -33,7 +33,10 @@ Subfolders::Subfolders(const QString& folder) {
             else if (errno != ENOENT)
                 unknown = errno;  // it may be a folder
         }
-        if (isFolder) sorted.insert(entry->d_name);
+        if (isFolder)
+            sorted.insert(entry->d_name);
+        else if (onFile)
+            onFile(QFile::decodeName(entry->d_name));
     }
     error = errno ? errno : unknown;
     for (const QByteArray& name : sorted) names << QFile::decodeName(name);

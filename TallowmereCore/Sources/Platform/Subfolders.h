@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QStringList>
+#include <functional>
 
 // What lies directly in a folder, without asking the file system about every single file: for searches
 // through whole drives.
@@ -10,7 +11,8 @@ struct Subfolders {
 
     int error = 0;  // why it could not be listed, or not to its end
 
-    explicit Subfolders(const QString& folder);
+    // `onFile` is told the names of what is no folder, in any order.
+    explicit Subfolders(const QString& folder, const std::function<void(const QString&)>& onFile = nullptr);
 
     // Whether a folder at the top of a volume belongs to a system, and maybe can't be read by others.
     static bool isSystems(const QString& folder, const QString& volume);

@@ -173,9 +173,11 @@ UDisks::Failure UDisks::makeExFAT(const QString& disk, const QStringList& names)
     const quint64 start = 1 << 20;
     const quint64 toTheEnd = 0;
     QDBusMessage volume;
-    for (const QString& name : names) {
+    QStringList different = names;
+    different.removeDuplicates();
+    for (const QString& name : std::as_const(different)) {
         // The last name may only have been refused once its partition was there.
-        if (name != names.first())
+        if (name != different.first())
             if (const auto reason = erase(disk)) return reason;
         volume =
             callOnceKnown(object(disk), "org.freedesktop.UDisks2.PartitionTable", "CreatePartitionAndFormat",

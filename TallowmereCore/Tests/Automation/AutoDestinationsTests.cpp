@@ -4,6 +4,7 @@
 
 #include <QDir>
 
+#include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
 
 namespace {
@@ -16,7 +17,7 @@ protected:
     const std::shared_ptr<FakeVolumes> volumes = std::make_shared<FakeVolumes>();
     TallowmereContext context{std::make_shared<ProjectStore>(folder.path(u"projects.json"_s)),
                               std::make_shared<History>(folder.path(u"history.json"_s)),
-                              nullptr,
+                              std::make_shared<JobStore>(folder.path(u"Jobs"_s)),
                               volumes,
                               std::make_shared<SystemClock>(),
                               nullptr};
@@ -37,6 +38,22 @@ protected:
         QDir().mkpath(volume.mountPath);
         volumes->set(volume);
         return volume;
+    }
+
+    void plugIn(const QString& name) {
+        connect(name);
+        facts.addFreshDrive(name);
+        AutoDestinations::assign(context, facts, project.id, 0);
+    }
+    Project stored() const { return *context.projects->project(project.id); }
+    // Where the next card goes.
+    QStringList next() {
+        AutoDestinations::assign(context, facts, project.id, 0);
+        QStringList names;
+        for (const MountedDestination& drive : context.mountedDestinations(stored()))
+            names << drive.destination.name;
+        names.sort();
+        return names;
     }
 
     // What the project's list becomes.
@@ -103,6 +120,55 @@ TEST_F(AutoDestinationsTest, ReplacesFixedDrivesOnlyWhenTheyAreFull) {
     EXPECT_EQ(assign({u"A"_s, u"B"_s}, 30 * GB), (QStringList{u"A"_s, u"B"_s}));  // 20 GB stay free
     EXPECT_EQ(assign({u"A"_s, u"B"_s}, 31 * GB), (QStringList{u"B"_s, u"C"_s}));
     EXPECT_EQ(assign({u"A"_s, u"AWAY"_s}), (QStringList{u"A"_s, u"AWAY"_s}));
+}
+
+// In the morning the drives of yesterday are connected, and a new one with them.
+TEST_F(AutoDestinationsTest, GivesDrivesTheirPlacesBack) {
+    project.destinations = {{.volumeUUID = u"A"_s, .name = u"A"_s},
+                            {.volumeUUID = u"B"_s, .name = u"B"_s, .location = u"Safe"_s, .untrusted = true}};
+    context.projects->add(project, true);
+    QStringList order{u"A"_s, u"B"_s, u"C"_s};
+    do {
+        for (const QString& name : order) volumes->remove(folder.path(name));
+        context.projects->update(project);
+        for (const QString& name : order) {
+            plugIn(name);
+            if (order.first() == u"C"_s && name == u"C"_s)
+                EXPECT_EQ(stored().destinations.size(), 3);  // it replaces nothing
+        }
+        EXPECT_EQ(next(), (QStringList{u"A"_s, u"B"_s})) << order.join(u' ').toStdString();
+        const auto drives = stored().destinations;
+        const auto b = std::ranges::find(drives, u"B"_s, &ProjectDestination::volumeUUID);
+        EXPECT_TRUE(b->untrusted && b->location == u"Safe"_s);
+    } while (std::next_permutation(order.begin(), order.end()));
+
+    // Once a card was copied to the new one, it stays.
+    volumes->remove(folder.path(u"B"_s));
+    context.projects->update(project);
+    plugIn(u"C"_s);
+    CardRecord card;
+    card.copies << VerifiedCopy{.volumeUUID = u"C"_s, .pathInVolume = u"A001"_s};
+    context.history->upsert(card);
+    plugIn(u"B"_s);
+    EXPECT_EQ(next(), (QStringList{u"A"_s, u"C"_s}));
+    // Taken by a click, the other is still the one that had errors.
+    Project chosen = stored();
+    AutoDestinations::add(*volumes->info(folder.path(u"B"_s)), chosen);
+    EXPECT_TRUE(chosen.destinations.last().untrusted);
+    EXPECT_FALSE(chosen.formerDestinations);
+}
+
+TEST_F(AutoDestinationsTest, NeverTakesClipsThatNobodyHasCopied) {
+    connect(u"A"_s);
+    TestFiles::write(connect(u"SSD"_s).mountPath + u"/A001_C001.braw"_s, "film");
+    facts.addFreshDrive(u"SSD"_s);
+    EXPECT_EQ(assign({u"A"_s}), QStringList{u"A"_s});
+    // Also where they are hard to find, but were seen before.
+    connect(u"SEEN"_s);
+    facts.addFreshDrive(u"SEEN"_s);
+    context.history->seen.see({.volumeUUID = u"SEEN"_s});
+    EXPECT_EQ(assign({u"A"_s}), QStringList{u"A"_s});
+    EXPECT_EQ(assign({u"A"_s, u"SSD"_s}), (QStringList{u"A"_s, u"SSD"_s}));  // somebody did
 }
 
 TEST_F(AutoDestinationsTest, SearchesEveryDriveButTheCard) {

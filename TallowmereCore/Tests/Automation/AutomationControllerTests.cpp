@@ -2,8 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <QFile>
+
+#include "Cards/ShootDay.h"
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
+#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
 #include "Support/IssueCode.h"
@@ -214,6 +218,92 @@ TEST(AutomationController, PlansWithADriveThatWokeUpLate) {
     queue.settled(card);
 }
 
+// Cameras record to SSDs that look like backup drives.
+TEST(AutomationController, ACamerasDriveWaitsForAClick) {
+    NEEDS_DISKS();
+    FakeDisks disks;
+    TestQueue queue;
+    const AutomationController& controller = queue.controller;
+    TestDrive early({.name = "EARLY"}), late({.name = "LATE"}), reader({.name = "READER"});
+    const auto connect = [&](const TestDrive& drive, const QString& name, quint64 capacity) {
+        TestFiles::write(drive.path("A001_C001.braw"), "film");
+        const VolumeInfo volume{.mountPath = drive.path(),
+                                .name = name,
+                                .uuid = name,
+                                .fileSystem = "exfat",
+                                .physicalIdentity = name,
+                                .capacity = capacity,
+                                .available = capacity / 2};
+        queue.volumes->set(volume);
+        disks.add({.name = name, .volumeUUID = name, .mountPath = volume.mountPath});
+        return volume;
+    };
+    const auto drivesOfProject = [&] {
+        return queue.context->projects->project(queue.project.id)->destinations.size();
+    };
+    const VolumeInfo first = connect(early, u"EARLY"_s, 2'000'000'000'000);
+    connect(reader, u"READER"_s, 256'000'000'000);
+    queue.controller.start(true);
+    // A card that was there before us is seen by its clips alone.
+    ASSERT_TRUE(happens([&] { return controller.items().size() == 1; }));
+    EXPECT_TRUE(controller.items().first()->state().foundAtLaunch);
+    const VolumeInfo second = connect(late, u"LATE"_s, 2'000'000'000'000);
+    for (const VolumeInfo& drive : {first, second})
+        EXPECT_TRUE(happens([&] { return controller.standings().holdsClips(drive); }));
+    EXPECT_EQ(controller.items().size(), 1);
+    EXPECT_EQ(drivesOfProject(), 0);
+    const QString tomorrow = ShootDay::day(currentDate() + 24h, QTimeZone::systemTimeZone());
+    EXPECT_EQ(controller.standings().ofDay(tomorrow).size(), 3);  // for as long as they are there
+
+    queue.controller.useAsDestination(second);
+    EXPECT_TRUE(
+        happens([&] { return drivesOfProject() == 1 && !controller.standings().holdsClips(second); }));
+    queue.controller.addManually(first.mountPath);
+    ASSERT_TRUE(happens([&] { return controller.items().size() == 2; }));
+    queue.controller.cancel(controller.items().first(), false);
+    EXPECT_FALSE(controller.standings().holdsClips(first));
+    disks.remove(u"EARLY"_s);
+    connect(early, u"EARLY"_s, 2'000'000'000'000);
+    EXPECT_FALSE(happens([&] { return controller.standings().holdsClips(first); }, 1s));
+    disks.remove(u"EARLY"_s);
+    connect(early, u"EARLY"_s, 2'000'000'000'002);  // with one more clip
+    EXPECT_TRUE(happens([&] { return controller.standings().holdsClips(first); }));
+}
+
+TEST(AutomationController, TakesADriveInThePlaceOfACardThatHasGone) {
+    NEEDS_DISKS();
+    FakeDisks disks;
+    TestQueue queue;
+    const TestDrive place({.name = "UNTITLED"});
+    VolumeInfo volume{.mountPath = place.path(),
+                      .name = "UNTITLED",
+                      .uuid = "CARD",
+                      .fileSystem = "exfat",
+                      .physicalIdentity = "CARD",
+                      .capacity = 256'000'000'000,
+                      .available = 128'000'000'000};
+    TestFiles::write(place.path("A001_C001.braw"), "film");
+    queue.volumes->set(volume);
+    queue.controller.start(true);
+    disks.add({.name = "sdb1", .medium = 1, .volumeUUID = "CARD", .mountPath = volume.mountPath});
+    ASSERT_TRUE(happens([&] { return queue.controller.items().size() == 1; }));
+    const Issue full(Severity::error, "space", text("Voll", "Full"));
+    const auto waiting = queue.add({.name = u"B001"_s, .problem = full});
+    const int before = queue.preparations(waiting);
+    disks.remove("sdb1");
+    EXPECT_TRUE(happens([&] { return queue.preparations(waiting) > before; }));  // it may have room now
+
+    QFile::remove(place.path("A001_C001.braw"));
+    volume.uuid = volume.physicalIdentity = u"DRIVE_2"_s;
+    volume.capacity = 4'000'000'000'000;
+    queue.volumes->set(volume);
+    disks.add({.name = "sdc1", .medium = 2, .volumeUUID = volume.uuid, .mountPath = volume.mountPath});
+    EXPECT_TRUE(happens([&] {
+        const auto drives = queue.context->projects->project(queue.project.id)->destinations;
+        return drives.size() == 1 && drives.first().volumeUUID == volume.uuid;
+    }));
+}
+
 TEST(AutomationController, GoesOnWhereACopyStopped) {
     TestQueue queue;
     const auto card = queue.add({.name = u"A001"_s});
@@ -405,6 +495,8 @@ TEST(AutomationController, CopiesAKnownCardOnlyWhenAsked) {
     queue.controller.setAutomationOn(true);
     queue.controller.setCountdownSeconds(0);
     const CardRecord before = safeRecord(queue, u"OLD"_s);  // that drive was erased since
+    queue.drive.physicalIdentity = before.copies.first().physicalIdentity;
+    queue.volumes->set(queue.drive);
     const auto card = queue.add({.name = u"A001"_s, .previous = before});
     EXPECT_EQ(card->state().stage, Stage::waiting);
     EXPECT_TRUE(happens([&] { return card->state().backup.has_value(); }));

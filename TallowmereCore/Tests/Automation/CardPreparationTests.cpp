@@ -53,6 +53,13 @@ TEST(CardPreparation, KnowsWhatIsWrongWithTheDrives) {
             .prepare(card.path(), film.context->volumes->volumeFor(card.path()), film.project().id, {});
     EXPECT_EQ(codes(one), "one-destination fixed-missing dest-untrusted");
     EXPECT_EQ(one.preflight.issues[1].message.en, "Fixed destination missing: FIRST.");
+
+    first.connect();
+    GlobalSettings settings = film.context->global();
+    settings.neverDestination = {film.project().destinations[0].volumeUUID};
+    film.context->setGlobal(settings);
+    EXPECT_EQ(film.prepare(card.path(), drives).preflight.issues[1].message.en,
+              "Fixed destination is excluded in Settings: FIRST.");
 }
 
 TEST(CardPreparation, FailsForACardThatCannotBeRead) {

@@ -5,6 +5,7 @@
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
+#include "Support/Program.h"
 
 namespace {
 
@@ -20,6 +21,36 @@ TEST(QuickCardCheck, LooksForCameraFoldersThenForMedia) {
     EXPECT_EQ(quickCardCheck(folder.path(), true), CardAnswer::noCard);
     TestFiles::make(folder.path(), {{"Clip/"}});
     EXPECT_EQ(quickCardCheck(folder.path(), true), CardAnswer::card);
+}
+
+// Cameras write hash lists as well.
+TEST(QuickCardCheck, ABackupDriveIsNoCard) {
+    const auto list = [](const QString& tool, const QString& process) {
+        return u"<?xml version=\"1.0\"?><hashlist version=\"2.0\" xmlns=\"urn:ASC:MHL:v2.0\"><creatorinfo>"
+               "<tool version=\"1.0\">%1</tool></creatorinfo><processinfo><process>%2</process></processinfo>"
+               "<hashes/></hashlist>"_s.arg(tool, process)
+                   .toUtf8();
+    };
+    const struct {
+        QString folder, tool, process;
+        CardAnswer answer;
+    } cases[] = {
+        {u"Film/Day 1/A001/"_s, Program::name(), u"transfer"_s, CardAnswer::noCard},
+        {u"Film/Day 1/A001/"_s, Program::name(), u"in-place"_s, CardAnswer::card},
+        {u"Film/Day 1/A001/"_s, u"Camera"_s, u"transfer"_s, CardAnswer::card},
+        {u""_s, u"Camera"_s, u"in-place"_s, CardAnswer::card},
+    };
+    for (const auto& [roll, tool, process, answer] : cases) {
+        const TemporaryFolder folder;
+        TestFiles::write(folder.path(roll + u"ascmhl/0001_A001.mhl"_s), list(tool, process));
+        TestFiles::write(folder.path(roll + u"A001C001.mov"_s), "x");
+        EXPECT_EQ(quickCardCheck(folder.path(), false), answer) << tool.toStdString();
+        // Another tool has sealed all of the drive.
+        TestFiles::write(folder.path(u"ascmhl/0001_all.mhl"_s), list(u"Other"_s, u"in-place"_s));
+        EXPECT_EQ(quickCardCheck(folder.path(), true), answer) << tool.toStdString();
+        TestFiles::make(folder.path(), {{"DCIM/"}});
+        EXPECT_EQ(quickCardCheck(folder.path(), false), CardAnswer::card);
+    }
 }
 
 TEST(QuickCardCheck, LooksAtFourHundredEntriesAtMost) {

@@ -11,6 +11,7 @@
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Planning/DestinationPicker.h"
+#include "Platform/DriveWriter.h"
 
 namespace {
 
@@ -155,6 +156,16 @@ TEST_F(DriveFormatterTests, RefusesDrivesWithFootage) {
         context->jobs->save(job, true);
         context->history->upsert({.jobIDs = {job.id}, .status = CardStatus::partial});
     };
+    const auto startedWithoutJob = [&](const QString&) {  // its file can't be read
+        context->history->upsert({.jobIDs = {QUuid::createUuid()},
+                                  .status = CardStatus::partial,
+                                  .rollFolder = QList<QString>{"Film", "A001"}});
+    };
+    const auto project = [&](const QString& volume) {
+        Project project("Serie A");
+        project.destinations << ProjectDestination{.volumeUUID = volume};
+        context->projects->add(project, false);
+    };
     const struct {
         std::string reason;  // none: it may be erased
         QString file;
@@ -166,15 +177,13 @@ TEST_F(DriveFormatterTests, RefusesDrivesWithFootage) {
         {history, "notes.txt", copyAt(std::nullopt)},
         {"", "Film/A001/CLIP/", startedCopy},
         {history, "Film/A001/CLIP/.C1.MXF.1.tmpart", startedCopy},
+        {"", "Film/A002/notes.txt", startedWithoutJob},
+        {history, "Film/A001/CLIP/.C1.MXF.1.tmpart", startedWithoutJob},
         {"“%1” holds camera folders.", "DCIM/", {}},
         {"“%1” holds clips or photos like a card.", "A001_C001.braw", {}},
         {"“%1” holds backups with MHL.", "a/b/c/ASCMHL/", {}},
-        {"“%1” holds backups of project “Serie A”.", "a/ascmhl/",
-         [&](const QString& volume) {
-             Project project("Serie A");
-             project.destinations << ProjectDestination{.volumeUUID = volume};
-             context->projects->add(project, false);
-         }},
+        {"“%1” holds backups of project “Serie A”.", "a/ascmhl/", project},
+        {"“%1” holds clips or photos like a card.", "a/b/c/A001_C001.braw", project},
     };
     for (const auto& [reason, file, prepare] : cases)
         for (const QString volume : {"ONE", "TWO"}) {
@@ -251,6 +260,17 @@ TEST_F(DriveFormatterTests, ErasesOnlyWhatWasShown) {
     context->history->upsert(card);
     EXPECT_TRUE(erase().starts_with("According to the history, “TWO”")) << erase();
     QDir(place->path("TWO/Film")).removeRecursively();
+    // Or somebody put anything else there.
+    TestFiles::write(place->path("TWO/notes.txt"), "notes");
+    EXPECT_TRUE(erase().starts_with("The drive changed since")) << erase();
+    QFile::remove(place->path("TWO/notes.txt"));
+    volumes->volumes[1].available -= 1 << 30;
+    EXPECT_TRUE(erase().starts_with("The drive changed since")) << erase();
+    volumes->volumes = before;
+    {
+        const DriveWriter writer(place->path("TWO/Film"));
+        EXPECT_TRUE(erase().starts_with("The drive changed since")) << erase();
+    }
     CancelToken needed;
     needed.cancel();
     EXPECT_TRUE(formatter.erase(plan, needed));

@@ -13,6 +13,51 @@ QSet<QString> uuidsOf(const QList<VolumeInfo>& volumes) {
     return uuids;
 }
 
+const ProjectDestination* find(const QList<ProjectDestination>& drives, const QString& uuid) {
+    const auto drive = std::ranges::find(drives, uuid, &ProjectDestination::volumeUUID);
+    return drive == drives.end() ? nullptr : &*drive;
+}
+
+// What the project knows of a volume that joins it, if others had only replaced it.
+ProjectDestination known(const Project& project, const VolumeInfo& volume) {
+    const auto former = project.formerDestinations.value_or(QList<ProjectDestination>());
+    const ProjectDestination* drive = find(former, volume.uuid.value_or(QString()));
+    if (!drive) return AutoDestinations::destinationOn(volume);
+    ProjectDestination returning = *drive;
+    returning.standsInFor.reset();
+    return returning;
+}
+
+// Changes the list. Whoever leaves it is remembered.
+void replaceDrives(Project& project, const QList<ProjectDestination>& drives) {
+    QList<ProjectDestination> former = project.formerDestinations.value_or(QList<ProjectDestination>());
+    former += project.destinations;
+    former.removeIf([&](const ProjectDestination& drive) { return find(drives, drive.volumeUUID); });
+    project.destinations = drives;
+    project.formerDestinations = former.isEmpty() ? std::nullopt : std::optional(former);
+}
+
+// Drives that have joined the project while others were away, and hold no card yet.
+QSet<QString> standInsOf(const Project& project, const TallowmereContext& context) {
+    QSet<QString> found;
+    for (const ProjectDestination& drive : project.destinations)
+        if (drive.standsInFor && !context.history->copyPathsByVolume().contains(drive.volumeUUID) &&
+            context.startedCopies(drive.volumeUUID).isEmpty())
+            found << drive.volumeUUID;
+    return found;
+}
+
+// The project's drives, with those that get their places back when they are there.
+Project withReplaced(Project project, const QSet<QString>& standIns) {
+    const QList<ProjectDestination> drives = project.destinations;
+    for (const ProjectDestination& former : project.formerDestinations.value_or(QList<ProjectDestination>()))
+        if (std::ranges::any_of(drives, [&](const ProjectDestination& drive) {
+                return standIns.contains(drive.volumeUUID) && drive.standsInFor->contains(former.volumeUUID);
+            }))
+            project.destinations << former;
+    return project;
+}
+
 // A project that takes what is connected forgets a drive as soon as the user excludes it.
 bool dropExcluded(ProjectStore& projects, const QUuid& id, const QList<QString>& never) {
     const auto isExcluded = [&](const ProjectDestination& drive) { return never.contains(drive.volumeUUID); };
@@ -35,9 +80,8 @@ ProjectDestination AutoDestinations::destinationOn(const VolumeInfo& volume) {
 }
 
 void AutoDestinations::add(const VolumeInfo& volume, Project& project) {
-    const auto& drives = project.destinations;
-    if (std::ranges::find(drives, volume.uuid, &ProjectDestination::volumeUUID) == drives.end())
-        project.destinations << destinationOn(volume);
+    if (!find(project.destinations, volume.uuid.value_or(QString())))
+        replaceDrives(project, project.destinations + QList{known(project, volume)});
 }
 
 bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts& facts, const QUuid& id,
@@ -50,47 +94,63 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
 
     const QList<VolumeInfo> mounted = context.volumes->mountedVolumes();
     const bool isFixed = project->destinationMode() == DestinationMode::fixed;
-    QSet<QString> connected;
+    const QSet<QString> standIns = standInsOf(*project, context);
+    const Project asked = withReplaced(*project, standIns);
     DestinationPicker::Choice choice{.fresh = facts.freshDrives(),
                                      .exclude = facts.cardPaths(),
                                      .never = global.neverDestination,
+                                     .standIns = standIns,
                                      .allowDiskImages = context.treatDiskImagesAsSeparateDevices(),
                                      .count = wanted};
+    for (const CardSight& sight : context.history->seen.cards())
+        if (sight.volumeUUID) choice.holdClips << *sight.volumeUUID;
+    QSet<QString> connected;
+    qsizetype firm = 0;
     bool isAnyFull = false;
-    for (const MountedDestination& drive : context.mountedDestinations(*project, mounted)) {
-        if (isFixed && DestinationPicker::isFull(drive.volume, need)) {
+    for (const MountedDestination& drive : context.mountedDestinations(asked, mounted)) {
+        const QString& uuid = drive.destination.volumeUUID;
+        if ((isFixed || !standIns.isEmpty()) && DestinationPicker::isFull(drive.volume, need)) {
             isAnyFull = true;
             choice.exclude << drive.volume.mountPath;
-        } else {
-            connected << drive.destination.volumeUUID;
+            continue;
         }
+        if (find(project->destinations, uuid)) connected << uuid;
+        if (!standIns.contains(uuid)) ++firm;
     }
-    if (isFixed && project->destinations.size() > 1 && !isAnyFull) return false;
-    if (connected.size() >= wanted) return hasDropped;
+    if (standIns.isEmpty()) {
+        if (isFixed && project->destinations.size() > 1 && !isAnyFull) return false;
+        if (connected.size() >= wanted) return hasDropped;
+    }
+    choice.count = std::max(wanted, firm);  // the user may want more copies
 
-    const QList<VolumeInfo> chosen = DestinationPicker::choose(*project, mounted, choice);
-    if (uuidsOf(chosen) == connected) return hasDropped;
+    const QList<VolumeInfo> chosen = DestinationPicker::choose(asked, mounted, choice);
+    const bool isComplete = chosen.size() >= wanted;
+    const bool hasStandIn = std::ranges::any_of(
+        chosen, [&](const VolumeInfo& volume) { return standIns.contains(*volume.uuid); });
+    const bool isSettled = !isComplete || !hasStandIn || project->destinations.size() == chosen.size();
+    if (uuidsOf(chosen) == connected && isSettled) return hasDropped;
 
+    QList<QString> away;
+    for (const ProjectDestination& drive : project->destinations)
+        if (std::ranges::find(mounted, drive.volumeUUID, &VolumeInfo::uuid) == mounted.end())
+            away << drive.volumeUUID;
     bool hasChanged = hasDropped;
     context.projects->mutate(id, [&](Project& stored) {
         // The user has edited the list meanwhile.
         if (stored.destinations != project->destinations) return;
-        QList<ProjectDestination> list;
+        // As long as there are not enough, a new one joins the list and replaces nothing.
+        QList<ProjectDestination> list = isComplete ? QList<ProjectDestination>() : stored.destinations;
         for (const VolumeInfo& volume : chosen) {
-            const auto known = std::find_if(
-                stored.destinations.begin(), stored.destinations.end(),
-                [&](const ProjectDestination& drive) { return drive.volumeUUID == volume.uuid; });
-            list << (known != stored.destinations.end() ? *known : destinationOn(volume));
-        }
-        // Drives that can't be used for the moment stay, unless the user has excluded them.
-        if (chosen.isEmpty()) {
-            list = stored.destinations;
-            list.removeIf([&](const ProjectDestination& drive) {
-                return global.neverDestination.contains(drive.volumeUUID);
-            });
+            if (find(list, *volume.uuid)) continue;
+            if (const ProjectDestination* listed = find(stored.destinations, *volume.uuid)) {
+                list << *listed;
+                continue;
+            }
+            list << known(stored, volume);
+            if (!find(asked.destinations, *volume.uuid) && !away.isEmpty()) list.last().standsInFor = away;
         }
         hasChanged = hasChanged || list != stored.destinations;
-        stored.destinations = list;
+        replaceDrives(stored, list);
     });
     return hasChanged;
 }

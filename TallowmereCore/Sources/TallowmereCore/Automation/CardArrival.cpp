@@ -26,9 +26,12 @@ bool isOn(const CardNotes& card, const DiskInfo& disk) {
     return card.medium && card.medium->device == disk.name && card.medium->medium == disk.medium;
 }
 
-// Such a volume is a card if there is any clip on it.
-bool isCardSized(const VolumeInfo& volume) {
-    return volume.isDiskImage || ((volume.isExFAT() || volume.isFAT32()) && volume.capacity <= largestCard);
+// Such a volume is a card if there is any clip on it. Larger ones, and those with the file systems of
+// computers, may be anybody's drives with clips: they are only copied when somebody asks for it.
+bool isMadeForCameras(const VolumeInfo& volume) {
+    return volume.isDiskImage || ((volume.isExFAT() || volume.isFAT32()) && volume.capacity <= largestCard) ||
+           DestinationPicker::looksLikeCard(volume) ||
+           (volume.uuid && DestinationPicker::isKnownCard(*volume.uuid));
 }
 
 }  // namespace
@@ -69,6 +72,7 @@ void CardArrival::mounted(const DiskInfo& disk) {
         notes.medium = medium;
         notes.isThere = true;
     }
+    board.publish();
     retries.driveCame();
     backups.check(0);
     if (!Mounts::isExternal(*disk.mountPath) || board.hasOpen(*disk.mountPath, medium)) return;
@@ -93,10 +97,14 @@ CardArrival::Look CardArrival::lookAt(const TallowmereContext& context, const Di
     if (!look.volume || !canBeCard(*look.volume, backupDrives)) return look;
     const VolumeInfo& volume = *look.volume;
 
-    const bool markersOnly = atLaunch || !isCardSized(volume);
-    look.answer = quickCardCheckWithTimeout(path, markersOnly, patience);
+    look.answer = quickCardCheckWithTimeout(path, false, patience);
     if (look.answer == CardAnswer::card)
-        look.hasMarkers = markersOnly || quickCardCheckWithTimeout(path, true, patience) == CardAnswer::card;
+        look.hasMarkers = quickCardCheckWithTimeout(path, true, patience) == CardAnswer::card;
+    if (look.answer == CardAnswer::card && !look.hasMarkers && !isMadeForCameras(volume)) {
+        look.answer = CardAnswer::noCard;
+        look.hasClips = !volume.uuid || !context.global().neverDestination.contains(*volume.uuid);
+        return look;
+    }
     look.canTakeBackups = look.answer == CardAnswer::noCard && !atLaunch &&
                           DestinationPicker::isCandidate(volume, context.treatDiskImagesAsSeparateDevices(),
                                                          context.global().neverDestination);
@@ -124,6 +132,7 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
 
     if (look.answer == CardAnswer::noCard) {
         if (look.canTakeBackups) drives.connected(*volume.uuid);
+        if (look.hasClips) board.see(volume);
         if (volume.isReadOnly) watcher.remountWritable(disk);
     } else if (look.hasMarkers && !volume.isReadOnly && !volume.isDiskImage &&
                watcher.enabledReadOnlyMount() && !watcher.isLeftWritable(disk)) {
@@ -220,9 +229,22 @@ void CardArrival::runEnded(const CardItemPtr& card) {
     if (isStillThere(next.disk)) add(next.disk, next.volume, false);
 }
 
+// What was seen on a drive and is in no queue.
+void CardArrival::noteRemoved(const DiskInfo& disk) {
+    SeenCards& seen = board.context->history->seen;
+    for (const CardSight& sight : seen.cards()) {
+        const bool isQueued = std::ranges::any_of(
+            board.items(), [&](const CardItemPtr& card) { return card->state().sight == sight.id; });
+        if (!isQueued && disk.volumeUUID && sight.volumeUUID == disk.volumeUUID &&
+            sight.fate == CardFate::inserted)
+            seen.change(sight.id, [](CardSight& sight) { sight.fate = CardFate::removed; });
+    }
+}
+
 void CardArrival::unmounted(const DiskInfo& disk) {
     board.disks.remove(disk.name);
     endSilence(disk);
+    noteRemoved(disk);
     const auto cards = board.items();
     for (const CardItemPtr& card : cards) {
         const CardState& state = card->state();
@@ -250,7 +272,8 @@ void CardArrival::unmounted(const DiskInfo& disk) {
             });
         }
     }
-    board.announce();
+    board.publish();
+    drives.gone();
     backups.check(0);
 }
 

@@ -36,6 +36,7 @@ private:
         std::optional<VolumeInfo> volume;  // none when it does not answer
         CardAnswer answer = CardAnswer::none;
         bool hasMarkers = false;
+        bool hasClips = false;  // though it is a drive by its make
         bool canTakeBackups = false;
     };
     static Look lookAt(const TallowmereContext& context, const DiskInfo& disk, bool atLaunch,
@@ -47,6 +48,7 @@ private:
     void answered(const DiskInfo& disk);
     void endSilence(const DiskInfo& disk);
     void noteUnread(const DiskInfo& disk);
+    void noteRemoved(const DiskInfo& disk);
     bool isBackupDrive(const DiskInfo& disk) const;
     bool isStillThere(const DiskInfo& disk) const;
     void add(const DiskInfo& disk, const VolumeInfo& volume, bool atLaunch);

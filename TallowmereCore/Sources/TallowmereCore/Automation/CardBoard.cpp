@@ -2,6 +2,18 @@
 
 #include "Cards/ShootDay.h"
 
+namespace {
+
+CardSight sightOf(const std::optional<VolumeInfo>& volume, const QString& name, Date now) {
+    CardSight sight{.name = name, .day = ShootDay::day(now, QTimeZone::systemTimeZone()), .seenAt = now};
+    if (!volume) return sight;
+    sight.volumeUUID = volume->uuid;
+    sight.usedBytes = volume->capacity - std::min(volume->available, volume->capacity);
+    return sight;
+}
+
+}  // namespace
+
 QSet<QString> QueueFacts::cardPaths() const {
     const std::lock_guard guard(lock);
     return paths;
@@ -72,13 +84,20 @@ CardItemPtr CardBoard::successor(const CardItemPtr& card) const {
 
 void CardBoard::see(const CardItemPtr& card) {
     const CardState& state = card->state();
-    const Date now = context->clock->now();
-    const CardSight sight{.volumeUUID = state.volume ? state.volume->uuid : std::nullopt,
-                          .name = state.volumeName(),
-                          .day = ShootDay::day(now, QTimeZone::systemTimeZone()),
-                          .seenAt = now};
+    const CardSight sight = sightOf(state.volume, state.volumeName(), context->clock->now());
     card->change([&](CardState& state) { state.sight = sight.id; });
     context->history->seen.see(sight);
+}
+
+void CardBoard::see(const VolumeInfo& drive) {
+    CardSight sight = sightOf(drive, drive.name, context->clock->now());
+    sight.isRead = true;  // there are clips, and that is all that anybody has to know
+    for (const CardSight& known : context->history->seen.cards())
+        if (known.volumeUUID == sight.volumeUUID && known.fate == CardFate::leftOut &&
+            known.usedBytes == sight.usedBytes)
+            return;
+    context->history->seen.see(sight);
+    announce();
 }
 
 void CardBoard::noteContent(const CardItemPtr& card) {
@@ -88,18 +107,15 @@ void CardBoard::noteContent(const CardItemPtr& card) {
     const bool isRead = prepared.scan.unreadable.isEmpty();
     // Whatever is wrong with its copies, its record knows.
     if (isRead && (prepared.scan.files.isEmpty() || plan.isUnchanged())) return settle(card);
-    const Date now = context->clock->now();
-    context->history->seen.see({.id = state.sight.value_or(state.id),
-                                .volumeUUID = state.volume ? state.volume->uuid : std::nullopt,
-                                .name = state.volumeName(),
-                                .day = ShootDay::day(now, QTimeZone::systemTimeZone()),
-                                .seenAt = now,
-                                .isRead = isRead,
-                                .files = prepared.scan.sizes(),
-                                .fingerprint = plan.fingerprint,
-                                .projectID = prepared.projectID,
-                                .roll = plan.roll,
-                                .cameraName = plan.cameraName});
+    CardSight sight = sightOf(state.volume, state.volumeName(), context->clock->now());
+    sight.id = state.sight.value_or(state.id);
+    sight.isRead = isRead;
+    sight.files = prepared.scan.sizes();
+    sight.fingerprint = plan.fingerprint;
+    sight.projectID = prepared.projectID;
+    sight.roll = plan.roll;
+    sight.cameraName = plan.cameraName;
+    context->history->seen.see(sight);
 }
 
 void CardBoard::noteFate(const CardItemPtr& card, CardFate fate) {
@@ -123,7 +139,8 @@ void CardBoard::announce() {
 
 void CardBoard::publish() {
     QSet<QString> paths;
-    for (const CardItemPtr& card : std::as_const(cards)) paths << card->state().mountPath;
+    for (const CardItemPtr& card : std::as_const(cards))
+        if (notes(card).isThere) paths << card->state().mountPath;  // else another volume may be there
     facts->setCardPaths(paths);
     announce();
 }

@@ -58,6 +58,9 @@ public:
 
     // Stores that the card was seen. Until it is read, nobody knows what is on it.
     void see(const CardItemPtr& card);
+    // The same for clips on a drive that is not in the queue. What somebody left out there stays left out
+    // until more comes.
+    void see(const VolumeInfo& drive);
     // Stores what is on it, unless all of it is known already.
     void noteContent(const CardItemPtr& card);
     void noteFate(const CardItemPtr& card, CardFate fate);
@@ -66,11 +69,10 @@ public:
     // Changes a card and announces it.
     void change(const CardItemPtr& card, const std::function<void(CardState&)>& edit);
     void announce();
+    void publish();  // which cards there are, and which of them are in their readers
     qint64 revision() const { return revision_; }
 
 private:
-    void publish();
-
     QList<CardItemPtr> cards;  // the newest first
     QMap<QUuid, CardNotes> notesByID;
     qint64 revision_ = 0;

@@ -71,7 +71,7 @@ qint64 newFiles(const ScanResult& scan, const CardRecord& earlier) {
 
 // What is wrong with the project's choice of drives.
 QList<Issue> driveIssues(const Project& project, const QList<MountedDestination>& drives,
-                         const PreflightResult& preflight) {
+                         const PreflightResult& preflight, const QList<QString>& never) {
     QList<Issue> issues;
     if (drives.size() == 1)
         issues << Issue(Severity::warning, "one-destination",
@@ -86,13 +86,19 @@ QList<Issue> driveIssues(const Project& project, const QList<MountedDestination>
                                  "anschließen; Vasterline nimmt sie für dieses Projekt."_s,
                                  u"The project's fixed destination drives are full. Connect two new drives; "
                                  "Vasterline takes them for this project."_s));
-        QStringList missing;
+        QStringList missing, excluded;
         for (const ProjectDestination& wanted : project.destinations)
             if (std::ranges::none_of(drives, [&](const MountedDestination& drive) {
                     return drive.destination.volumeUUID == wanted.volumeUUID;
                 }))
-                missing << wanted.name;
-        if (drives.size() < 2 && project.destinations.size() >= 2)
+                (never.contains(wanted.volumeUUID) ? excluded : missing) << wanted.name;
+        const bool lacksOne = drives.size() < 2 && project.destinations.size() >= 2;
+        if (lacksOne && !excluded.isEmpty())
+            issues << Issue(
+                Severity::warning, "fixed-missing",
+                text(u"Feste Zielplatte ist in den Einstellungen ausgeschlossen: %1."_s,
+                     u"Fixed destination is excluded in Settings: %1."_s, excluded.join(u", "_s)));
+        if (lacksOne && !missing.isEmpty())
             issues << Issue(Severity::warning, "fixed-missing",
                             text(u"Feste Zielplatte fehlt: %1."_s, u"Fixed destination missing: %1."_s,
                                  missing.join(u", "_s)));
@@ -172,7 +178,8 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
                                        context->treatDiskImagesAsSeparateDevices()};
     card.preflight = Preflight(std::make_shared<SystemPowerSource>())
                          .run(cardRoot, cardVolume, card.scan, places, options);
-    card.preflight.issues << driveIssues(planned, card.destinations, card.preflight);
+    card.preflight.issues << driveIssues(planned, card.destinations, card.preflight,
+                                         context->global().neverDestination);
     card.colorProfiles = colorProfiles(card.plan.card);
     if (card.plan.previous) card.newFiles = newFiles(card.scan, *card.plan.previous);
     card.mediaFormat = mediaFormat(card.plan, cardRoot);

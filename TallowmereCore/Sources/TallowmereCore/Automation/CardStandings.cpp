@@ -147,6 +147,24 @@ CardStanding CardStandings::of(const CardItemPtr& item) const {
     return reason ? CardStanding{CardSituation::doubtful, reason} : alone;
 }
 
+std::optional<CardSight> CardStandings::clipsOn(const VolumeInfo& drive) const {
+    for (const CardSight& sight : board.context->history->seen.cards())
+        if (drive.uuid && sight.volumeUUID == drive.uuid) return sight;
+    return std::nullopt;
+}
+
+bool CardStandings::holdsClips(const VolumeInfo& drive) const {
+    const auto clips = clipsOn(drive);
+    return clips && clips->fate != CardFate::leftOut;
+}
+
+// It waits for somebody since it came, if only that was days ago.
+bool CardStandings::isThere(const CardSight& sight) const {
+    return sight.fate == CardFate::inserted && sight.volumeUUID &&
+           std::ranges::any_of(board.disks,
+                               [&](const DiskInfo& disk) { return disk.volumeUUID == sight.volumeUUID; });
+}
+
 QList<KnownCard> CardStandings::ofDay(const QString& day) const {
     const History& history = *board.context->history;
     QList<KnownCard> found;
@@ -175,7 +193,7 @@ QList<KnownCard> CardStandings::ofDay(const QString& day) const {
     }
     // What was seen and not copied. Where its card has a record of the day, that one says so.
     for (const CardSight& sight : history.seen.cards()) {
-        if (sights.contains(sight.id) || sight.day < day) continue;
+        if (sights.contains(sight.id) || (sight.day < day && !isThere(sight))) continue;
         const bool isTold = std::ranges::any_of(found, [&](const KnownCard& card) {
             return card.record && isOnSameCard(sight, *card.record) && !isSafe(card.standing.situation);
         });
@@ -236,7 +254,9 @@ std::optional<LText> CardStandings::doubt() const {
         return text("Verlauf oder Projekte waren beschädigt: Niemand weiß, was noch auf den Karten ist.",
                     "History or projects were damaged: nobody knows what else is on the cards.");
     if (SaveProblems::concernCards())
-        return text("Der Verlauf lässt sich nicht speichern. Beim nächsten Start wüsste Vasterline nichts mehr davon.",
-                    "The history can't be saved. At the next start, Vasterline would know nothing of it.");
+        return text(
+            "Der Verlauf lässt sich nicht speichern. Beim nächsten Start wüsste Vasterline nichts mehr "
+            "davon.",
+            "The history can't be saved. At the next start, Vasterline would know nothing of it.");
     return std::nullopt;
 }

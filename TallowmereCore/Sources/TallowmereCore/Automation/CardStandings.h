@@ -40,8 +40,13 @@ public:
     CardStanding of(const CardRecord& record) const;
     CardStanding of(const CardItemPtr& card) const;
 
+    // What was seen on a drive and not copied, also when somebody left it out.
+    std::optional<CardSight> clipsOn(const VolumeInfo& drive) const;
+    // Whether they wait for somebody to copy them or to leave them out.
+    bool holdsClips(const VolumeInfo& drive) const;
+
     // The cards of a shooting day, whatever their project, the newest first: those that were copied on it,
-    // that were seen on it and not copied, and all that are still in a reader.
+    // that were seen on it and not copied, and all that are still there.
     QList<KnownCard> ofDay(const QString& day) const;
 
     // Everything that is to do today at a glance. Green only when every card is known to be safe.
@@ -54,6 +59,7 @@ public:
     static TrafficLight lightOf(CardSituation situation);
 
 private:
+    bool isThere(const CardSight& sight) const;
     CardItemPtr copying(const CardRecord& record) const;
     std::optional<CardStanding> seenSince(const CardRecord& record) const;
 

@@ -33,8 +33,15 @@ DestinationDrives::DestinationDrives(CardBoard& board, DiskWatcher& watcher,
 
 void DestinationDrives::refreshProtected() {
     QSet<QString> uuids;
-    for (const Project& project : board.context->projects->projects())
+    for (const Project& project : board.context->projects->projects()) {
         for (const ProjectDestination& drive : project.destinations) uuids << drive.volumeUUID;
+        for (const auto& drive : project.formerDestinations.value_or(QList<ProjectDestination>()))
+            uuids << drive.volumeUUID;
+    }
+    // Whoever takes a drive has been told of the clips there.
+    SeenCards& seen = board.context->history->seen;
+    for (const CardSight& sight : seen.cards())
+        if (sight.volumeUUID && uuids.contains(*sight.volumeUUID)) seen.settle(sight.id);
     // Also those whose copies no longer count.
     const auto copies = board.context->history->copyPathsByVolume();
     for (auto volume = copies.begin(); volume != copies.end(); ++volume) uuids << volume.key();
@@ -50,13 +57,19 @@ void DestinationDrives::connected(const QString& volumeUUID) {
 void DestinationDrives::returned(const QString& volumeUUID) {
     const auto project = board.context->projects->active();
     if (!project) return;
-    const bool isOurs = std::any_of(
-        project->destinations.begin(), project->destinations.end(),
-        [&](const ProjectDestination& destination) { return destination.volumeUUID == volumeUUID; });
-    if (!isOurs) return;
-    run([context = board.context, project = *project] {
-        return Outcome{.drives = context->mountedDestinations(project)};
+    const QList<ProjectDestination> drives =
+        project->destinations + project->formerDestinations.value_or(QList<ProjectDestination>());
+    if (std::ranges::find(drives, volumeUUID, &ProjectDestination::volumeUUID) != drives.end()) choose();
+}
+
+// Cards that wait for a drive, or for room on it, may go to another one.
+void DestinationDrives::gone() {
+    const bool isAnyWaiting = std::ranges::any_of(board.items(), [](const CardItemPtr& card) {
+        const CardState& state = card->state();
+        return state.stage == PipelineStage::waiting ||
+               (state.stage == PipelineStage::failed && !state.result);
     });
+    if (isAnyWaiting) choose();
 }
 
 void DestinationDrives::choose() {
@@ -104,7 +117,7 @@ void DestinationDrives::run(const std::function<Outcome()>& work) {
 
 void DestinationDrives::finish(const Outcome& outcome) {
     if (outcome.refusal) return setNote(outcome.refusal);
-    if (outcome.hasChanged) projectChanged();
+    if (outcome.hasChanged) tellOfChange();
     const QList<QString> never = board.context->global().neverDestination;
     const auto cards = board.items();
     for (const CardItemPtr& card : cards) {
@@ -118,6 +131,15 @@ void DestinationDrives::finish(const Outcome& outcome) {
 }
 
 void DestinationDrives::projectChanged() {
+    tellOfChange();
+    const auto project = board.context->projects->active();
+    if (!project) return;
+    run([context = board.context, project = *project] {
+        return Outcome{.drives = context->mountedDestinations(project)};
+    });
+}
+
+void DestinationDrives::tellOfChange() {
     refreshProtected();
     if (onProjectChanged) onProjectChanged();
 }

@@ -15,6 +15,7 @@ public:
 
     void connected(const QString& volumeUUID);  // a drive that is new here
     void returned(const QString& volumeUUID);   // one that holds backups
+    void gone();                                // any of them
     void choose();                              // from those that are connected
     void use(const VolumeInfo& volume);         // as the user wants it
 
@@ -33,6 +34,7 @@ private:
     };
     void run(const std::function<Outcome()>& work);
     void finish(const Outcome& outcome);
+    void tellOfChange();
 
     CardBoard& board;
     DiskWatcher& watcher;

@@ -1,5 +1,7 @@
 #include "Automation/TallowmereContext.h"
 
+#include "Automation/CopyTraces.h"
+
 TallowmereContext::TallowmereContext(std::shared_ptr<ProjectStore> projects, std::shared_ptr<History> history,
                                      std::shared_ptr<JobStore> jobs, std::shared_ptr<VolumeProvider> volumes,
                                      std::shared_ptr<const Clock> clock, PDFRenderer pdfRenderer)
@@ -46,4 +48,15 @@ QList<MountedDestination> TallowmereContext::mountedDestinations(const Project& 
         if (volume != mounted.end()) found << MountedDestination{destination, *volume};
     }
     return found;
+}
+
+QList<DestinationState> TallowmereContext::startedCopies(const QString& volumeUUID) const {
+    QList<DestinationState> copies;
+    for (const CardRecord& record : history->cards()) {
+        if (record.status == CardStatus::verified) continue;
+        for (const JobState& job : CopyTraces::jobs(record, *jobs))
+            for (const DestinationState& destination : job.destinations)
+                if (destination.volumeUUID == volumeUUID) copies << destination;
+    }
+    return copies;
 }

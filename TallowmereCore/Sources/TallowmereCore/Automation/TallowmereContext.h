@@ -40,6 +40,9 @@ public:
     QList<MountedDestination> mountedDestinations(const Project& project,
                                                   const QList<VolumeInfo>& mounted) const;
 
+    // Copies of cards that were begun on a drive and are not known to have ended well.
+    QList<DestinationState> startedCopies(const QString& volumeUUID) const;
+
 private:
     mutable std::mutex lock;  // guards what follows
     GlobalSettings global_;

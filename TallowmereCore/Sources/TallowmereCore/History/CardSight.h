@@ -17,7 +17,7 @@ RAW_VALUES(CardFate, inserted, leftOut, removed)
 
 // The last sight of a card of which no copy has begun since: what it held then is not known to be backed up.
 // A card that may hold more than its backup has one, and so has a disk that nobody could read: it may be a
-// card.
+// card. A drive on which clips were found, as cameras record them to an SSD, has one too.
 struct CardSight {
     QUuid id = QUuid::createUuid();
     std::optional<QString> volumeUUID;
@@ -31,8 +31,9 @@ struct CardSight {
     std::optional<QUuid> projectID;  // as it was planned
     std::optional<QString> roll;
     std::optional<QString> cameraName;
+    std::optional<quint64> usedBytes;  // of the volume: whether something came onto it since
 
     JSON_FIELDS(CardSight, id, volumeUUID, name, day, seenAt, fate, isRead, files, fingerprint, projectID,
-                roll, cameraName)
+                roll, cameraName, usedBytes)
     bool operator==(const CardSight&) const = default;
 };

@@ -49,8 +49,8 @@ std::optional<LText> knownReason(const VolumeInfo& volume, bool allowDiskImages)
     return std::nullopt;
 }
 
-CardAnswer cardCheck(const VolumeInfo& volume) {
-    return quickCardCheckWithTimeout(volume.mountPath, true, patience);
+CardAnswer cardCheck(const VolumeInfo& volume, bool markersOnly = true) {
+    return quickCardCheckWithTimeout(volume.mountPath, markersOnly, patience);
 }
 
 std::optional<LText> cameraFoldersReason(const VolumeInfo& volume) {
@@ -121,7 +121,7 @@ bool DestinationPicker::isCandidate(const VolumeInfo& volume, bool allowDiskImag
 QList<VolumeInfo> DestinationPicker::choose(const Project& project, const QList<VolumeInfo>& volumes,
                                             const Choice& choice) {
     struct Taken {
-        bool isNew;
+        int rank;
         qsizetype age;  // of its connection: the latest comes first
         VolumeInfo volume;
     };
@@ -134,17 +134,17 @@ QList<VolumeInfo> DestinationPicker::choose(const Project& project, const QList<
             return drive.volumeUUID == volume.uuid;
         });
         const qsizetype place = choice.fresh.lastIndexOf(*volume.uuid);
-        if (!isOurs && (place < 0 || needsClick(volume))) continue;
+        if (!isOurs && (place < 0 || needsClick(volume) || choice.holdClips.contains(*volume.uuid))) continue;
         // One that does not answer may be a card. It is only written to when the user has said that it is a
         // drive.
-        const CardAnswer answer = cardCheck(volume);
+        const CardAnswer answer = cardCheck(volume, isOurs);
         if (answer == CardAnswer::card || (answer == CardAnswer::none && !isOurs)) continue;
         const qsizetype age = place < 0 ? std::numeric_limits<qsizetype>::max() : choice.fresh.size() - place;
-        taken.append({!isOurs, age, volume});
+        const int rank = !isOurs ? 2 : choice.standIns.contains(*volume.uuid) ? 1 : 0;
+        taken.append({rank, age, volume});
     }
     std::ranges::stable_sort(taken, [](const Taken& a, const Taken& b) {
-        return std::tuple(a.isNew, a.age, b.volume.available) <
-               std::tuple(b.isNew, b.age, a.volume.available);
+        return std::tuple(a.rank, a.age, b.volume.available) < std::tuple(b.rank, b.age, a.volume.available);
     });
 
     QList<VolumeInfo> chosen;

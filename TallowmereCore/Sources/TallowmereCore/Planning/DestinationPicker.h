@@ -37,14 +37,17 @@ bool isFull(const VolumeInfo& volume, quint64 need);
 bool isCandidate(const VolumeInfo& volume, bool allowDiskImages, const QList<QString>& never);
 
 struct Choice {
-    QList<QString> fresh;   // UUIDs of the volumes connected meanwhile, the latest last
-    QSet<QString> exclude;  // mount paths
-    QList<QString> never;   // UUIDs that the user excluded
+    QList<QString> fresh;     // UUIDs of the volumes connected meanwhile, the latest last
+    QSet<QString> exclude;    // mount paths
+    QList<QString> never;     // UUIDs that the user excluded
+    QSet<QString> standIns;   // UUIDs of the project's own that others come before
+    QSet<QString> holdClips;  // UUIDs of those where nobody has copied the clips: only the user takes them
     bool allowDiskImages = false;
     qsizetype count = 2;
 };
 
-// The best drives for a project, at most one volume of each drive. Reads the disks.
+// The best drives for a project, at most one volume of each drive. A new one with clips on it may be a
+// camera's: it is never among them. Reads the disks.
 QList<VolumeInfo> choose(const Project& project, const QList<VolumeInfo>& volumes, const Choice& choice);
 
 }  // namespace DestinationPicker

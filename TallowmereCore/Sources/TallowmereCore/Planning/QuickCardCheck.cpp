@@ -6,6 +6,7 @@
 
 #include "Cards/MediaTypes.h"
 #include "Files/AppLog.h"
+#include "MHL/OwnCopies.h"
 #include "Platform/Mounts.h"
 #include "Support/TimedProbe.h"
 
@@ -15,9 +16,8 @@ constexpr int mostEntries = 400;
 constexpr std::chrono::seconds memoryOfSilence(300);
 
 const QSet<QString>& markers() {
-    static const QSet<QString> names{u"DCIM"_s, u"PRIVATE"_s, u"XDROOT"_s,  u"CLIP"_s,
-                                     u"Clip"_s, u"M4ROOT"_s,  u"SONY"_s,    u"CONTENTS"_s,
-                                     u"ARRI"_s, u"ascmhl"_s,  u"SOUNDDEV"_s};
+    static const QSet<QString> names{u"DCIM"_s,   u"PRIVATE"_s, u"XDROOT"_s,   u"CLIP"_s, u"Clip"_s,
+                                     u"M4ROOT"_s, u"SONY"_s,    u"CONTENTS"_s, u"ARRI"_s, u"SOUNDDEV"_s};
     return names;
 }
 
@@ -31,9 +31,15 @@ CardAnswer quickCardCheck(const QString& folder, bool markersOnly) {
     };
 
     std::error_code error;
-    for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error))
-        if (markers().contains(nameOf(*entry))) return CardAnswer::card;
+    bool hasLists = false;
+    for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error)) {
+        const QString name = nameOf(*entry);
+        if (markers().contains(name)) return CardAnswer::card;
+        hasLists |= name == "ascmhl"_L1;
+    }
     if (error) return CardAnswer::none;
+    // Cameras write hash lists, and so do tools that seal a whole backup drive.
+    if (hasLists) return OwnCopies::areOn(folder) ? CardAnswer::noCard : CardAnswer::card;
     if (markersOnly) return CardAnswer::noCard;
 
     // In the order in which the file system delivers them: nothing is listed that is not looked at.
@@ -46,7 +52,9 @@ CardAnswer quickCardCheck(const QString& folder, bool markersOnly) {
             entry.disable_recursion_pending();
             continue;
         }
-        if (MediaTypes::ofFile(name).is(MediaUse::cardSign)) return CardAnswer::card;
+        if (MediaTypes::ofFile(name).is(MediaUse::cardSign))
+            return OwnCopies::areOn(folder, QFile::decodeName(entry->path().c_str())) ? CardAnswer::noCard
+                                                                                      : CardAnswer::card;
         ++seen;
     }
     return error ? CardAnswer::none : CardAnswer::noCard;

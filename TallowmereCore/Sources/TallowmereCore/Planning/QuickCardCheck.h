@@ -13,7 +13,7 @@ enum class CardAnswer {
 };
 
 // A card has the folders of a camera at its top or, unless only these count, a media file among its first 400
-// entries. May take for ever.
+// entries. A drive with copies that this program made, on whatever computer, is none. May take for ever.
 CardAnswer quickCardCheck(const QString& folder, bool markersOnly);
 
 // The same with a time limit. A volume that does not answer is written to the log.

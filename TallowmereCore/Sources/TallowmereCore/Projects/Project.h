@@ -26,9 +26,12 @@ struct ProjectDestination {
     std::optional<Date> lastMHLCheck;
     bool untrusted = false;  // had input/output errors; not trusted until its next hash-list check
     qint64 ioErrorCount = 0;
+    // It came by itself while these were away, by the UUIDs of their volumes. They get their places back as
+    // long as it holds no card.
+    std::optional<QList<QString>> standsInFor;
 
     JSON_FIELDS(ProjectDestination, volumeUUID, name, physicalIdentity, location, lastMHLCheck, untrusted,
-                ioErrorCount)
+                ioErrorCount, standsInFor)
     bool operator==(const ProjectDestination&) const = default;
 };
 
@@ -104,6 +107,8 @@ struct Project {
     Date createdAt = currentDate();
     FolderTemplates templates;
     QList<ProjectDestination> destinations;
+    // Those that others have replaced, with all that is known of them: they may come back.
+    std::optional<QList<ProjectDestination>> formerDestinations;
     QList<CameraEntry> cameras;
     TargetValues targets;
     ProjectSettings settings;
@@ -141,6 +146,6 @@ struct Project {
     JSON_FIELDS(Project, version, id, name, production, dit, reportRecipients, proxyEnabled, proxyLUTPath,
                 proxyOnDrive, proxySizeRaw, logoPath, firstShootDay, archived, createdAt, templates,
                 destinations, cameras, targets, settings, dayNumbers, dayOverrides, lockTestedModels,
-                location, dayLocations, destinationModeRaw, driveFormat)
+                location, dayLocations, destinationModeRaw, driveFormat, formerDestinations)
     bool operator==(const Project&) const = default;
 };

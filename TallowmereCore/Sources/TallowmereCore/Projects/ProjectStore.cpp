@@ -156,6 +156,7 @@ void ProjectStore::saveAsTemplate(const QUuid& id, const QString& name) {
     if (!original) return;
     Project copy = original->duplicate(name);
     copy.destinations.clear();
+    copy.formerDestinations.reset();
     change([&](ProjectsFile& file) { file.templates.append(copy); });
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Platform/DriveWriter.h"
 #include "Projects/FolderTemplate.h"
 #include "Reports/LocalReports.h"
 #include "Support/Paths.h"
@@ -25,6 +26,7 @@ Archive::Result Archive::run(const QList<CardRecord>& records, const Project& pr
     });
 
     Result result;
+    const DriveWriter writer(drive.mountPath);  // also between two cards
     const BackupCopier copier{.context = context, .subfolder = folder, .cancel = cancel};
     for (qsizetype i = 0; i < cards.size(); ++i) {
         result.isStopped = cancel && cancel->isCancelled();

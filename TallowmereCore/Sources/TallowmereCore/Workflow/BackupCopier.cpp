@@ -4,6 +4,7 @@
 #include "Files/AppLog.h"
 #include "Files/WholeFile.h"
 #include "Planning/DestinationPicker.h"
+#include "Platform/DriveWriter.h"
 #include "Projects/FolderTemplate.h"
 #include "Reports/LocalReports.h"
 #include "Support/Paths.h"
@@ -48,6 +49,7 @@ QList<QString> copyMissing(const QList<QString>& reports, const QString& folder,
 
 BackupCopier::Outcome BackupCopier::copy(const CardRecord& record, const VolumeInfo& target) const {
     const CardRecord current = context->history->record(record.id).value_or(record);
+    const DriveWriter writer(target.mountPath);
     try {
         return FurtherCopy(*this, current, target).run();
     } catch (const std::exception& error) {
@@ -78,6 +80,7 @@ QList<QString> BackupCopier::copyReports(const QList<CardRecord>& records, const
                                          const VolumeInfo& target, const QString& subfolder,
                                          std::chrono::duration<double> patience) {
     if (DestinationPicker::cardReason(target)) return {};  // nothing is written to a card
+    const DriveWriter writer(target.mountPath);
     QString base = target.mountPath + u'/';
     if (!subfolder.isEmpty()) base += FolderTemplate::sanitize(subfolder) + u'/';
     QMap<QString, QList<CardRecord>> days;

@@ -5,11 +5,13 @@
 #include <QDir>
 #include <QFile>
 
+#include "Cards/MediaTypes.h"
 #include "Files/JSONStore.h"
 #include "Planning/DestinationPicker.h"
 #include "Planning/QuickCardCheck.h"
 #include "Platform/Disks.h"
 #include "Platform/DriveReader.h"
+#include "Platform/DriveWriter.h"
 #include "Platform/Mounts.h"
 #include "Platform/Subfolders.h"
 #include "Scan/FileScanner.h"
@@ -22,6 +24,7 @@ using Refusal = std::optional<LText>;
 constexpr std::chrono::seconds formattingLimit(600);
 constexpr qsizetype sampleSize = 8;
 constexpr quint64 largestSystemPartition = 1 << 30;
+constexpr quint64 ownGrowth = 64 << 20;  // of a file system that nobody writes to
 
 LText changed() {
     return text(
@@ -98,6 +101,12 @@ Refusal refuseUnseen(const QString& disk, const QList<VolumeInfo>& seen) {
     return std::nullopt;
 }
 
+// What the search found on one volume.
+struct Searched {
+    Refusal refusal;
+    DriveFormatter::Content content;
+};
+
 // The search for footage on one volume. It owns all that it needs: a thread that is stuck in the drive
 // outlives it.
 struct Search {
@@ -106,7 +115,17 @@ struct Search {
     QStringList started;  // those of copies that never finished
     std::optional<QString> project;  // that backs up to the volume
 
-    Refusal run(Heartbeat& heart, const CancelToken& cancel) const {
+    Searched run(Heartbeat& heart, const CancelToken& cancel) const {
+        Searched searched;
+        searched.refusal = refuseKnown(heart);
+        if (!searched.refusal) searched.refusal = searchFolders(searched.content, heart, cancel);
+        return searched;
+    }
+
+    bool operator==(const Search&) const = default;
+
+private:
+    Refusal refuseKnown(Heartbeat& heart) const {
         if (std::ranges::any_of(copies, [&](const QString& path) { return isThere(path); }) ||
             std::ranges::any_of(started, [&](const QString& path) { return holdsFiles(path, heart); }))
             return text(
@@ -123,16 +142,11 @@ struct Search {
             case CardAnswer::none:
                 return unreadable(volume.mountPath);
             case CardAnswer::noCard:
-                break;
+                return std::nullopt;
         }
-        if (const auto refusal = searchHashLists(heart, cancel)) return refusal;
-        heart.beat();
-        return searchClips();
+        return std::nullopt;
     }
 
-    bool operator==(const Search&) const = default;
-
-private:
     bool isThere(const QString& path) const {
         struct stat status;
         if (path.isEmpty()) return true;
@@ -150,30 +164,33 @@ private:
                !found.unreadable.isEmpty();
     }
 
-    Refusal searchHashLists(Heartbeat& heart, const CancelToken& cancel) const {
+    // Looks into every folder: for hash lists, and for clips. Some cameras record to plain drives and make no
+    // folders of their own, and maybe nobody has copied that yet.
+    Refusal searchFolders(DriveFormatter::Content& content, Heartbeat& heart,
+                          const CancelToken& cancel) const {
         QStringList folders{volume.mountPath};
+        bool hasClips = false;
         while (!folders.isEmpty()) {
             if (cancel.isCancelled()) return changed();
             const QString folder = folders.takeLast();
-            const Subfolders inside(folder);
+            const auto note = [&](const QString& name) {
+                content << qHash(QString(volume.id() + folder.mid(volume.mountPath.size()) + u'/' + name));
+            };
+            const Subfolders inside(folder, [&](const QString& name) {
+                note(name);
+                const MediaType type = MediaTypes::ofFile(name);
+                hasClips |= type.is(MediaUse::cardSign) || type.is(MediaUse::cardClip);
+            });
             heart.beat();
             for (const QString& name : inside.names) {
                 if (name.toLower() == QLatin1String("ascmhl")) return holdsBackups();
+                note(name);
                 folders << folder + u'/' + name;
             }
             if (inside.error != 0 && !Subfolders::isSystems(folder, volume.mountPath))
                 return unreadable(folder);
         }
-        return std::nullopt;
-    }
-
-    // Some cameras record to plain drives and make no folders of their own. Plugged in, such a drive is a
-    // card if there is any clip on it, and maybe nobody has copied it yet.
-    Refusal searchClips() const {
-        if (project || !DestinationPicker::isMadeLikeCard(volume)) return std::nullopt;
-        const CardAnswer answer = quickCardCheck(volume.mountPath, false);
-        if (answer == CardAnswer::noCard) return std::nullopt;
-        if (answer == CardAnswer::none) return unreadable(volume.mountPath);
+        if (!hasClips) return std::nullopt;
         return text(
             "Auf „%1“ liegen Aufnahmen wie auf einer Karte. Bitte im Finder prüfen und selbst löschen, wenn "
             "sie nicht mehr gebraucht werden.",
@@ -205,17 +222,14 @@ private:
 };
 
 // The roll folders of copies that never finished. They have no hash lists, and the history has no copies of
-// them.
+// them. Where the copy's job can't be read, nobody knows on which drives it was begun, only in which folder.
 QStringList startedCopies(const QString& volumeUUID, const TallowmereContext& context) {
     QStringList paths;
-    for (const CardRecord& record : context.history->cards()) {
-        if (record.status == CardStatus::verified) continue;
-        for (const QUuid& id : record.jobIDs)
-            if (const auto job = context.jobs->load(id))
-                for (const DestinationState& destination : job->destinations)
-                    if (destination.volumeUUID == volumeUUID)
-                        paths << destination.pathInVolume().value_or(QString());
-    }
+    for (const DestinationState& copy : context.startedCopies(volumeUUID))
+        paths << copy.pathInVolume().value_or(QString());
+    for (const CardRecord& record : context.history->cards())
+        if (record.status != CardStatus::verified && record.rollFolder && !record.rollFolder->isEmpty())
+            paths << record.rollFolder->join(u'/');
     return paths;
 }
 
@@ -230,11 +244,15 @@ Search searchOf(const VolumeInfo& volume, const TallowmereContext& context) {
     return search;
 }
 
-// The other volumes on the disk of this one, if nothing there forbids to erase it.
-std::variant<QList<VolumeInfo>, LText> examine(const VolumeInfo& volume, const DriveFormatter& formatter) {
+// What lies on the disk of a volume, if nothing there forbids to erase it.
+struct Examined {
+    QList<VolumeInfo> others;
+    DriveFormatter::Content content;
+};
+std::variant<Examined, LText> examine(const VolumeInfo& volume, const DriveFormatter& formatter) {
     const TallowmereContext& context = *formatter.context;
     // Then nobody knows any longer which volumes are cards, and where a copy was begun.
-    if (context.history->seen.loss())
+    if (JSONStore::essentialDataLost() || context.history->seen.loss())
         return text(
             "Verlauf oder Projekte ließen sich nicht laden. Darum lässt sich nicht prüfen, ob auf „%1“ "
             "Kopien von Karten liegen.",
@@ -260,6 +278,7 @@ std::variant<QList<VolumeInfo>, LText> examine(const VolumeInfo& volume, const D
 
     const QList<VolumeInfo> all = QList{volume} + others;
     if (const auto refusal = refuseUnseen(disk, all)) return *refusal;
+    DriveFormatter::Content content;
     QList<Search> searches;
     for (const VolumeInfo& one : all) searches << searchOf(one, context);
     for (const Search& search : std::as_const(searches)) {
@@ -268,12 +287,29 @@ std::variant<QList<VolumeInfo>, LText> examine(const VolumeInfo& volume, const D
         const auto answer = callWhileAlive(
             formatter.patience, [search, cancel](Heartbeat& heart) { return search.run(heart, *cancel); });
         if (!answer) return silent(search.volume.name);
-        if (*answer) return **answer;
+        if (answer->refusal) return *answer->refusal;
+        content += answer->content;
     }
     // On a full drive that took minutes, in which a card may have been copied there.
     for (const Search& search : std::as_const(searches))
         if (searchOf(search.volume, context) != search) return changed();
-    return others;
+    return Examined{others, content};
+}
+
+quint64 usedBytes(const VolumeInfo& volume) {
+    return volume.capacity - std::min(volume.available, volume.capacity);
+}
+
+// Whether something has come onto the disk since the user was told what is there.
+bool holdsMore(const Examined& now, const VolumeInfo& volume, const DriveFormatter::Plan& plan) {
+    const auto used = [](const VolumeInfo& volume, const QList<VolumeInfo>& others) {
+        quint64 sum = usedBytes(volume);
+        for (const VolumeInfo& other : others) sum += usedBytes(other);
+        return sum;
+    };
+    const QSet<size_t> agreed(plan.content.begin(), plan.content.end());
+    return std::ranges::any_of(now.content, [&](size_t entry) { return !agreed.contains(entry); }) ||
+           used(volume, now.others) > used(plan.volume, plan.otherVolumes) + ownGrowth;
 }
 
 QStringList sampleOf(const QString& folder) {
@@ -308,11 +344,11 @@ std::variant<DriveFormatter::Plan, DriveFormatter::Refusal> DriveFormatter::plan
                 .wholeDisk = volume.physicalDisks.first(),
                 .fileSystem = format.fileSystem,
                 .newName = format.name(projectName, number),
-                .otherVolumes = std::get<QList<VolumeInfo>>(answer),
-                .usedBytes = volume.capacity - std::min(volume.available, volume.capacity),
-                .sample = callWithin(patience, [path = volume.mountPath] {
-                              return sampleOf(path);
-                          }).value_or(QStringList())};
+                .otherVolumes = std::get<Examined>(answer).others,
+                .usedBytes = usedBytes(volume),
+                .sample = callWithin(patience, [path = volume.mountPath] { return sampleOf(path); })
+                              .value_or(QStringList()),
+                .content = std::get<Examined>(answer).content};
 }
 
 std::optional<DriveFormatter::Refusal> DriveFormatter::erase(const Plan& plan,
@@ -323,7 +359,10 @@ std::optional<DriveFormatter::Refusal> DriveFormatter::erase(const Plan& plan,
     if (!now || !isSameDrive(*now, plan)) return changed();
     const auto answer = examine(*now, *this);
     if (const auto* refusal = std::get_if<Refusal>(&answer)) return *refusal;
-    if (idsOf(std::get<QList<VolumeInfo>>(answer)) != idsOf(plan.otherVolumes) || cancel.isCancelled())
+    const auto& examined = std::get<Examined>(answer);
+    const QList<VolumeInfo> volumes = QList{*now} + examined.others;
+    if (idsOf(examined.others) != idsOf(plan.otherVolumes) || holdsMore(examined, *now, plan) ||
+        std::ranges::any_of(volumes, &DriveWriter::isOn, &VolumeInfo::mountPath) || cancel.isCancelled())
         return changed();
 
     const auto failure =

@@ -17,7 +17,8 @@
 //
 // Reads whole drives: never on the main thread. Never throws.
 struct DriveFormatter {
-    using Refusal = LText;  // the reason, for people
+    using Refusal = LText;          // the reason, for people
+    using Content = QList<size_t>;  // a number for each path on the disk
 
     struct Plan {
         VolumeInfo volume;  // as it was when it was checked
@@ -27,6 +28,7 @@ struct DriveFormatter {
         QList<VolumeInfo> otherVolumes;  // on the same disk, and erased too
         quint64 usedBytes = 0;
         QStringList sample;  // of the names at the volume's top
+        Content content;     // all that was there: what came later is not erased
     };
 
     ContextPtr context;
