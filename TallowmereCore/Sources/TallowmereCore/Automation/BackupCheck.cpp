@@ -1,6 +1,7 @@
 #include "Automation/BackupCheck.h"
 
 #include "Files/RawIO.h"
+#include "History/History.h"
 #include "Platform/Disks.h"
 #include "Support/TimedProbe.h"
 #include "Volumes/PhysicalIdentity.h"
@@ -73,6 +74,19 @@ BackupCheck BackupCheck::check(const CardRecord& record, const QList<VolumeInfo>
     return check;
 }
 
+BackupCheck BackupCheck::checkAndNote(const CardRecord& record, const QList<VolumeInfo>& volumes,
+                                      History& history) {
+    const BackupCheck found = check(record, volumes);
+    QList<History::Look> looks;
+    for (qsizetype index = 0; index < found.copies.size(); ++index) {
+        const State::Kind kind = found.copies[index].state.kind;
+        if (kind == State::Kind::present || kind == State::Kind::missing)
+            looks.append({record.id, record.copies[index], kind == State::Kind::present});
+    }
+    history.noteLooks(looks);
+    return found;
+}
+
 BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QString, quint64>& files,
                                       const QList<VolumeInfo>& volumes) {
     for (const VolumeInfo& volume : volumes) {
@@ -92,7 +106,8 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QStri
     });
     if (isReplaced) return {.kind = State::Kind::replaced};
     // What was gone does not come back because its drive leaves.
-    return copy.lostAt ? State{.kind = State::Kind::missing, .missing = files.size(), .of = files.size()} : State();
+    return copy.lostAt ? State{.kind = State::Kind::missing, .missing = files.size(), .of = files.size()}
+                       : State();
 }
 
 bool BackupCheck::safe() const {

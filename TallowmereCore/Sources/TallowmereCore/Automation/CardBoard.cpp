@@ -71,14 +71,19 @@ CardItemPtr CardBoard::successor(const CardItemPtr& card) const {
 }
 
 void CardBoard::see(const CardItemPtr& card) {
-    const CardState& state = card->state();
+    const auto volume = card->state().volume;
+    const QUuid sight = see(volume ? volume->uuid : std::nullopt, card->state().volumeName());
+    card->change([&](CardState& state) { state.sight = sight; });
+}
+
+QUuid CardBoard::see(const std::optional<QString>& volumeUUID, const QString& name) {
     const Date now = context->clock->now();
-    const CardSight sight{.volumeUUID = state.volume ? state.volume->uuid : std::nullopt,
-                          .name = state.volumeName(),
+    const CardSight sight{.volumeUUID = volumeUUID,
+                          .name = name,
                           .day = ShootDay::day(now, QTimeZone::systemTimeZone()),
                           .seenAt = now};
-    card->change([&](CardState& state) { state.sight = sight.id; });
     context->history->seen.see(sight);
+    return sight.id;
 }
 
 void CardBoard::noteContent(const CardItemPtr& card) {
