@@ -23,6 +23,13 @@ AccountState inTrouble() {
     return account;
 }
 
+AccountState rejected() {
+    AccountState account = linked();
+    account.isRejected = true;
+    account.status = text(u"Nicht angemeldet."_s, u"Not signed in."_s);
+    return account;
+}
+
 Scene scene(const QString& name, const AccountState& account) {
     return {u"settings-account-"_s + name,
             [=] {
@@ -43,6 +50,7 @@ const Scene scenes[] = {
     scene(u"signing-in"_s, {.hasServer = true, .needsNewSignIn = true, .status = checkCode}),
     scene(u"new"_s, {.hasServer = true, .isLinked = true, .email = u"ada@example.com"_s}),
     scene(u"linked"_s, linked()),
-    scene(u"trouble"_s, inTrouble())};
+    scene(u"trouble"_s, inTrouble()),
+    scene(u"rejected"_s, rejected())};
 
 }  // namespace

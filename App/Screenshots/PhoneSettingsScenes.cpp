@@ -54,9 +54,9 @@ PhoneAccess noCode() {
     return access;
 }
 
-PhoneAccess newPhone() {
+PhoneAccess newPhone(const QString& name) {
     PhoneAccess access = anywhere();
-    access.newPhone = PhoneAccess::Phone{.id = u"1"_s, .name = u"iPhone von Ada Øvergård-Sørensen, Kamera"_s};
+    access.newPhone = PhoneAccess::Phone{.id = u"1"_s, .name = name};
     access.phones = {*access.newPhone};
     return access;
 }
@@ -89,7 +89,8 @@ const Scene scenes[] = {
     scene(u"waiting-for-code"_s, pairing(std::nullopt)),
     scene(u"no-code"_s, noCode()),
     scene(u"code"_s, pairing(QUrl(u"https://account.example.com/pair/7F3K-99QD-22LM"_s))),
-    scene(u"new-phone"_s, newPhone()),
+    scene(u"new-phone"_s, newPhone(u"iPhone"_s)),
+    scene(u"new-phone-long"_s, newPhone(u"iPhone von Ada Øvergård-Sørensen, Kamera"_s)),
     scene(u"ten-phones"_s, tenPhones())};
 
 }  // namespace

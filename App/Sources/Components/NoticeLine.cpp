@@ -9,7 +9,10 @@ NoticeLine::NoticeLine()
     : symbol(new SymbolView(14)),
       spinner(new Spinner),
       text(new Label(DS::caption, DS::textSecondary, Label::Fit::wrapped)) {
-    auto* row = rowIn(this, 8);
+    // Beside something higher, both stay together in its middle.
+    auto* line = new QWidget;
+    columnIn(this, 0)->addWidget(line, 0, Qt::AlignVCenter);
+    auto* row = rowIn(line, 8);
     row->addWidget(symbol, 0, Qt::AlignTop);
     row->addWidget(spinner, 0, Qt::AlignTop);
     row->addWidget(text, 1);

@@ -119,6 +119,7 @@ void AppModel::start() {
     controller.start(true);
     unfinished.refreshUnfinishedJobs();
     connect(&account, &WebAccount::linkChanged, &remote, &RemoteController::accountChanged);
+    connect(&account, &WebAccount::answered, &remote, &RemoteController::apply);
     account.start();
     remote.apply();
     updates.start();
@@ -132,9 +133,9 @@ void AppModel::start() {
     every(10min, [this] { maintenance.maintenance(); });
     every(1h, [this] {
         updates.check(Updates::Occasion::timer);
-        // The network may be back.
+        // The network may be back, and the server may know this computer again.
         account.uploads.process();
-        if (!account.profile()) account.refresh();
+        if (!account.profile() || remote.isShutOut()) account.refresh();
     });
     QTimer::singleShot(20s, this, [this] { maintenance.maintenance(); });
 }

@@ -10,7 +10,7 @@
 AppSettings::AppSettings(std::shared_ptr<GlobalSettingsStore> store, AutomationController& controller)
     : globalStore(std::move(store)), controller(controller) {
     controller.setCountdownSeconds(countdownSeconds());
-    controller.setAutomationOn(automationOn() && !JSONStore::essentialDataLost());
+    controller.setAutomationOn(automationOn() && !controller.blockedByDataLoss());
     mountCards();
 }
 

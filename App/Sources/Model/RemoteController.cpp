@@ -120,7 +120,7 @@ void RemoteController::applyRelay() {
     const auto address = account->baseURL;
     const bool isWanted = fromAnywhere() && hasAccount() && address;
     // One that has ended, since the account did not know this computer, does not come back by itself.
-    if (relay && (!isWanted || !relay->isRunning())) {
+    if (relay && (!isWanted || isShutOut())) {
         relay->stop(!isWanted);
         relay.reset();
         relayRouter.reset();

@@ -46,6 +46,8 @@ public:
     void newToken();     // all phones in the Wi-Fi are out
 
     bool hasAccount() const { return account->isLinked(); }
+    // The account's server has ended the access from anywhere. apply() tries again.
+    bool isShutOut() const { return relay && !relay->isRunning(); }
     std::optional<LText> relayStatus() const { return relay ? relay->status() : std::nullopt; }
 
 private:

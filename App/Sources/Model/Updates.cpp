@@ -19,8 +19,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto scriptPatience = 70s;  // then it waits no longer for the end of the program
-
 qint64 now() {
     return qint64(secondsSince1970(currentDate()));
 }
@@ -203,32 +201,43 @@ void Updates::download() {
 }
 
 void Updates::install() {
-    if (stage_.kind != Stage::ready) return;
-    if (copiesBusy())
-        return message.show(
-            ui(u"Es läuft noch eine Kopie. Das Update wird erst installiert, wenn nichts mehr kopiert."_s,
-               u"A copy is still running. The update is installed only when nothing is copying."_s));
-    if (std::exchange(isSwapping, true)) return emit quitRequested();
+    if (stage_.kind != Stage::ready || isSwapping) return;
+    if (copiesBusy()) return refuseWhileCopying();
+    installsAtEnd = true;
+    closeSheet();
+    QTimer::singleShot(400ms, this, &Updates::quitRequested);
+}
+
+void Updates::refuseWhileCopying() {
+    message.show(
+        ui(u"Es läuft noch eine Kopie. Das Update wird erst installiert, wenn nichts mehr kopiert."_s,
+           u"A copy is still running. The update is installed only when nothing is copying."_s));
+}
+
+void Updates::end() {
+    if (isSwapping) return;
+    if (!std::exchange(installsAtEnd, false)) return QCoreApplication::exit();
+    if (copiesBusy()) return refuseWhileCopying();  // one has begun while the user was asked
+    swap();
+}
+
+void Updates::stay() {
+    installsAtEnd = false;
+}
+
+// Not before the program really ends: the script waits for a minute at most.
+void Updates::swap() {
+    isSwapping = true;
     Preferences::updateExpectedBuild.set(update_->build.value_or(QString()));
     Preferences::updateExpectedVersion.set(update_->version);
     inBackground(
         this, [staged = stage_.folder] { return launchSwap(staged); },
         [this](const std::optional<LText>& failure) {
-            if (!failure) return quitForSwap();
-            forgetSwap();
+            if (!failure) return QCoreApplication::exit();
+            isSwapping = false;
+            Preferences::updateExpectedBuild.remove();
+            Preferences::updateExpectedVersion.remove();
             setStage({.kind = Stage::failed, .failure = *failure});
+            openSheet();
         });
-}
-
-void Updates::quitForSwap() {
-    closeSheet();
-    QTimer::singleShot(400ms, this, &Updates::quitRequested);
-    // The user may have chosen to go on working. By then nothing is installed when the program ends.
-    QTimer::singleShot(scriptPatience, this, [this] { forgetSwap(); });
-}
-
-void Updates::forgetSwap() {
-    isSwapping = false;
-    Preferences::updateExpectedBuild.remove();
-    Preferences::updateExpectedVersion.remove();
 }

@@ -23,7 +23,7 @@ public:
     void start();  // once, with the application: tells whether an update worked, and looks for the next one
     void check(Occasion occasion);
     void download();
-    void install();
+    void install();  // asks to quit; end() does the rest
     void dismiss();  // this version is not offered any more, unless the user asks
 
     const std::optional<UpdateCheck::Info>& update() const { return update_; }
@@ -37,8 +37,13 @@ public:
     void openSheet();
     void closeSheet();
 
+    // The user lets the program end. When that is for the new version, it is put in place then and started;
+    // should that be impossible, the program goes on and says why.
+    void end();
+    void stay();  // the user goes on working: the next end is an ordinary one
+
 signals:
-    void quitRequested();  // the new version waits for the end of the program
+    void quitRequested();  // to install the new version
 
 private:
     struct Answer {
@@ -52,8 +57,8 @@ private:
     void announce(Occasion occasion);
     void setStage(const Stage& stage);
     void showSheet(bool isAskedFor);
-    void quitForSwap();
-    void forgetSwap();
+    void swap();
+    void refuseWhileCopying();
     bool isKept() const { return stage_.kind == Stage::downloading || stage_.kind == Stage::ready; }
 
     AppMessage& message;
@@ -64,5 +69,6 @@ private:
     Stage stage_;
     bool canInstall_ = false;
     bool wantsSheet_ = false, isSheetAskedFor_ = false;
-    bool isSwapping = false;  // a script waits for the end of the program
+    bool installsAtEnd = false;  // if the user lets the program end now
+    bool isSwapping = false;     // a script is being started, or waits for the end of the program
 };

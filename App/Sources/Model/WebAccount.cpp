@@ -180,7 +180,12 @@ void WebAccount::refresh() {
             if (link != links) return;
             if (!answer.value) return setStatus(answer.error);
             status_.reset();
+            if (!client->email() && exchanges == 0) {
+                client->noteEmail(answer.value->email);
+                uploads.process();  // now it is known whose reports they are
+            }
             setProfile(answer.value);
+            emit answered();
         });
 }
 

@@ -46,6 +46,7 @@ public:
 
 signals:
     void linkChanged();  // an account was linked, or is no longer
+    void answered();     // the server knows this computer, whatever it said before
 
 private:
     void linked();

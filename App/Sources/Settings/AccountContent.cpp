@@ -34,11 +34,20 @@ AccountContent AccountContent::of(const AccountState& account) {
         return content;
     }
     const QString email = profile ? profile->email : account.email.value_or(unknown);
-    content.signedIn = {.text = ui(u"Angemeldet als %1"_s, u"Signed in as %1"_s, email),
-                        .symbol = Symbol::safe,
-                        .color = DS::safe,
-                        .font = DS::body};
-    if (const auto label = profile ? profile->statusLabel() : std::nullopt)
+    const auto label = profile ? profile->statusLabel() : std::nullopt;
+    if (!account.isRejected)
+        content.signedIn = {.text = ui(u"Angemeldet als %1"_s, u"Signed in as %1"_s, email),
+                            .symbol = Symbol::safe,
+                            .color = DS::safe,
+                            .font = DS::body};
+    if (account.isRejected)
+        content.notice = {
+            .text = ui(
+                u"Der Server nimmt die Anmeldung als %1 nicht mehr an. Abmelden und neu anmelden hilft."_s,
+                u"The server no longer accepts the sign-in as %1. Signing out and in again helps."_s, email),
+            .symbol = {Symbol::person, Symbol::Badge::alert},
+            .color = DS::warn};
+    else if (label)
         content.notice = {
             .text = ui(u"Dein Konto %1. Berichte und Mails warten so lange am Mac."_s,
                        u"Your account: %1. Reports and mails wait on the Mac until then."_s, *label),

@@ -9,6 +9,7 @@ struct AccountState {
     bool hasServer = false;
     bool isLinked = false;
     bool needsNewSignIn = false;            // the keyring does not give the stored sign-in
+    bool isRejected = false;                // the server does not take it
     std::optional<AccountProfile> profile;  // as the server last told
     std::optional<QString> email;           // of the last sign-in
     qsizetype uploadsWaiting = 0;

@@ -10,6 +10,7 @@ AccountState stateOf(const WebAccount& account) {
     return {.hasServer = account.client->baseURL.has_value(),
             .isLinked = account.isLinked(),
             .needsNewSignIn = account.client->needsNewSignIn(),
+            .isRejected = account.client->isRejected(),
             .profile = account.profile(),
             .email = account.client->email(),
             .uploadsWaiting = account.uploadsWaiting(),

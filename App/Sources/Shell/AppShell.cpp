@@ -136,15 +136,18 @@ void AppShell::showMessage() {
 void AppShell::requestQuit() {
     const auto asked = QuitQuestion::of(model.controller.items(), model.backgroundWork.isRunning(),
                                         model.projects.draft.isDirty(), SaveProblems::all());
-    if (!asked) return QCoreApplication::exit();
+    if (!asked) return model.updates.end();
     showWindow();
     if (question) return;
     question = Sheet::alert(asked->title, asked->message, window.get());
     Sheet* sheet = question;
-    sheet->addButton(ui(u"Trotzdem beenden"_s, u"Quit anyway"_s), Button::Kind::plain,
-                     [] { QCoreApplication::exit(); });
+    sheet->addButton(ui(u"Trotzdem beenden"_s, u"Quit anyway"_s), Button::Kind::plain, [this, sheet] {
+        sheet->accept();
+        model.updates.end();
+    });
     sheet->addButton(ui(u"Weiterlaufen lassen"_s, u"Keep running"_s), Button::Kind::prominent,
                      [sheet] { sheet->reject(); });
+    connect(sheet, &QDialog::rejected, &model.updates, &Updates::stay);
     sheet->open();
 }
 

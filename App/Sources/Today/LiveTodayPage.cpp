@@ -104,7 +104,7 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
     AutomationController& queue = model.controller;
     connect(drives, &DrivesRow::useRequested, &queue, &AutomationController::useAsDestination);
     connect(this, &TodayPage::startAllRequested, &queue, &AutomationController::startAll);
-    connect(this, &TodayPage::dataLossAccepted, &queue, [&queue] { queue.setDataLossAccepted(true); });
+    connect(this, &TodayPage::dataLossAccepted, &queue, &AutomationController::acceptDataLoss);
     connect(this, &TodayPage::mountRequested, &queue, &AutomationController::mountHeldBack);
     connect(this, &TodayPage::heldBackDismissed, &queue, &AutomationController::dismissHeldBack);
 }

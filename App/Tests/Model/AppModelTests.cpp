@@ -100,7 +100,7 @@ TEST_F(AppModelTests, LostDataSwitchesTheAutomationOff) {
         const bool isOff = model.settings.automationOn() && !model.controller.automationOn();
         model.settings.setAutomationOn(true);
         const bool staysOff = !model.controller.automationOn();
-        model.controller.setDataLossAccepted(true);
+        model.controller.acceptDataLoss();
         const bool waitsForTheUser = !model.controller.automationOn();
         model.settings.setAutomationOn(true);
         _exit(isOff && staysOff && waitsForTheUser && model.controller.automationOn() ? 0 : 1);

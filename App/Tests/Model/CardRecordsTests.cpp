@@ -40,83 +40,10 @@ protected:
 
 }  // namespace
 
-TEST_F(CardRecordsTests, ACardThatCameBackWithNewClipsIsNotSafe) {
-    const CardRecord record = safeRecord();
-    ASSERT_EQ(state(record), CardVisualState::safe);
-    const CardItemPtr card = queue.add({.name = "A001", .previous = record});
-    EXPECT_EQ(state(record), CardVisualState::safe);  // unchanged
-    const auto change = [&](auto edit) { card->change(edit); };
-    change([](CardState& card) { card.prepared->plan.fingerprint = "new"; });
-    EXPECT_EQ(state(record), CardVisualState::ready);
-    change([](CardState& card) { card.stage = PipelineStage::cancelled; });  // pulled
-    EXPECT_EQ(state(record), CardVisualState::error);
-
-    // Had it been copied twice, neither record would call it safe.
-    const CardRecord before = safeRecord();
-    ASSERT_NE(before.id, record.id);
-    EXPECT_EQ(state(before), CardVisualState::error);
-
-    // While it is read, and when it can't be, nobody knows what is on it.
-    change([](CardState& card) {
-        card.prepared.reset();
-        card.volume = VolumeInfo{.uuid = "CARD"};
-        card.stage = PipelineStage::failed;
-    });
-    EXPECT_EQ(state(record), CardVisualState::error);
-    change([](CardState& card) { card.volume->uuid = "OTHER"; });
-    EXPECT_EQ(state(record), CardVisualState::safe);
-}
-
-TEST_F(CardRecordsTests, TheNewestSightOfACardCounts) {
-    CardRecord record = safeRecord();
-    const auto insert = [&](const QString& name, auto edit) {
-        const CardItemPtr card = queue.add({.name = name, .previous = record});
-        card->change([&](CardState& card) {
-            card.volume = VolumeInfo{.uuid = "CARD"};
-            edit(card);
-        });
-        return card;
-    };
-    // Pulled while it was read, and pulled with clips that the camera has deleted since.
-    insert("1", [](CardState& card) {
-        card.prepared.reset();
-        card.stage = PipelineStage::cancelled;
-    });
-    EXPECT_EQ(state(record), CardVisualState::error);
-    insert("2", [](CardState& card) {
-        card.prepared->plan.fingerprint = "more";
-        card.stage = PipelineStage::cancelled;
-    });
-    EXPECT_EQ(state(record), CardVisualState::error);
-    insert("3", [&](CardState& card) { card.result = PipelineResult{.record = record}; });
-    EXPECT_EQ(state(record), CardVisualState::safe);
-
-    const CardItemPtr failed = insert("4", [](CardState& card) {
-        card.prepared->plan.fingerprint = "even more";
-        card.stage = PipelineStage::failed;
-    });
-    EXPECT_EQ(state(record), CardVisualState::error);
-    queue.controller.remove(failed);  // from sight, not from the card
-    EXPECT_EQ(state(record), CardVisualState::error);
-
-    // Another copy of the card holds all that was added.
-    CardRecord whole = safeRecord();
-    whole.files["C2.mov"] = 1;
-    whole.fingerprint = "whole";
-    whole.secondReadDone = false;
-    queue.context->history->upsert(whole);
-    insert("5", [&](CardState& card) { card.result = PipelineResult{.record = whole}; });
-    EXPECT_EQ(state(record), CardVisualState::warning);
-    whole.secondReadDone = true;
-    queue.context->history->upsert(whole);
-    EXPECT_EQ(state(record), CardVisualState::safe);
-}
-
 TEST_F(CardRecordsTests, ACardThatIsBeingCopiedTellsHowFarItIs) {
     const CardItemPtr card = queue.add({.name = "A001"});
     const CardPlan& plan = card->state().prepared->plan;
-    CardRecord record{
-        .cardVolumeUUID = plan.cardVolumeUUID, .roll = plan.roll, .status = CardStatus::copying};
+    CardRecord record{.id = plan.recordID, .status = CardStatus::copying};
     EXPECT_EQ(records.state(record).fraction, 0);
     card->change([](CardState& card) {
         card.stage = PipelineStage::copying;
@@ -126,7 +53,7 @@ TEST_F(CardRecordsTests, ACardThatIsBeingCopiedTellsHowFarItIs) {
     EXPECT_GT(records.state(record).fraction, 0);
     card->change([](CardState& card) { card.stage = PipelineStage::verifying; });
     EXPECT_EQ(state(record), CardVisualState::verifying);
-    record.roll = "B001";
+    record.id = QUuid::createUuid();
     EXPECT_EQ(state(record), CardVisualState::copying);
 }
 

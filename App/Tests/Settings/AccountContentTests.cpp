@@ -23,4 +23,9 @@ TEST(AccountContent, TellsWhatTheAccountDoes) {
     EXPECT_EQ(content.mailFrom, u"a@example.com (Gmail)"_s);
     EXPECT_EQ(content.recipients, u"b@example.com, c@example.com"_s);
     EXPECT_TRUE(content.notice.text.contains(ui(u"gesperrt"_s, u"blocked"_s)));
+
+    account.isRejected = true;
+    content = AccountContent::of(account);
+    EXPECT_TRUE(content.signedIn.text.isEmpty());
+    EXPECT_TRUE(content.notice.text.contains(u"a@example.com"_s));
 }

@@ -9,7 +9,9 @@
 #include "Kit/Eventually.h"
 #include "Kit/Keyring.h"
 #include "Kit/Profile.h"
+#include "Kit/ShootingDay.h"
 #include "Kit/TestFiles.h"
+#include "Model/AppModel.h"
 #include "Platform/Preferences.h"
 #include "Support/TimedCall.h"
 
@@ -135,6 +137,62 @@ TEST_F(WebAccountTests, AnAnswerAboutAnEarlierAccountDoesNotCount) {
     account.refresh();
     EXPECT_TRUE(happens([&] { return !account.isLinked() && !status(account).isEmpty(); }));
     EXPECT_EQ(status(account), u"This Mac was removed from the account. Please link it again."_s);
+}
+
+TEST_F(WebAccountTests, PhonesComeBackWhenTheServerKnowsThisComputerAgain) {
+    Preferences::set(u"remote.fromAnywhere"_s, true);
+    AppModel model;
+    model.remote.setBackend(std::make_shared<ShootingDay>(TestFolder::path(), TestFolder::path()));
+    model.start();
+    const auto says = [&](const QString& text) {
+        return happens([&] { return model.remote.relayStatus().value_or(LText()).en == text; });
+    };
+    const auto refuseNext = [this] {
+        server.answerNext(u"api/v1/devices/self/commands"_s, {.status = 401});
+        server.sendCommand({{"id", "1"}, {"method", "GET"}, {"path", "api/state"}});  // ends the poll
+    };
+    model.account.openAddress(signIn(model.account));
+    ASSERT_TRUE(says(u"connected"_s));
+    refuseNext();
+    EXPECT_TRUE(says(u"Account: Mac not linked"_s));
+    model.account.refresh();
+    EXPECT_TRUE(says(u"connected"_s));
+
+    // Nobody has to ask.
+    refuseNext();
+    EXPECT_TRUE(says(u"Account: Mac not linked"_s));
+    for (QTimer* timer : model.findChildren<QTimer*>())
+        if (timer->intervalAsDuration() == 1h) timer->start(10ms);
+    EXPECT_TRUE(says(u"connected"_s));
+}
+
+TEST_F(WebAccountTests, TellsWhenTheServerDoesNotTakeTheSignIn) {
+    WebAccount account;
+    account.start();
+    account.openAddress(signIn(account));
+    ASSERT_TRUE(hasProfile(account));
+    EXPECT_FALSE(account.client->isRejected());
+    server.answerNext(u"api/v1/me"_s, {.status = 401});
+    account.refresh();
+    EXPECT_TRUE(happens([&] { return status(account) == u"Not signed in."_s; }));
+    EXPECT_TRUE(account.isLinked());
+    EXPECT_TRUE(account.client->isRejected());
+    account.refresh();
+    EXPECT_TRUE(happens([&] { return status(account).isEmpty(); }));
+    EXPECT_FALSE(account.client->isRejected());
+}
+
+TEST_F(WebAccountTests, KnowsWhoseReportsWaitAlsoWhenLinkingDidNotTell) {
+    server.setProfile(Json::object());
+    WebAccount account;
+    account.start();
+    const QUrl back = signIn(account);
+    server.answerNext(u"api/v1/me"_s, {.body = R"({"email":"late@example.com"})"});
+    account.openAddress(back);
+    ASSERT_TRUE(hasProfile(account));
+    EXPECT_EQ(account.client->account(), u"late@example.com"_s);
+    account.signOut();
+    EXPECT_EQ(account.client->account(), std::nullopt);
 }
 
 TEST_F(WebAccountTests, UploadsTheReportsOfACardAsSoonAsThereIsAnAccount) {

@@ -1,27 +1,14 @@
 #include "ClipTest.h"
 
 #include <algorithm>
+#include <array>
 
-#include "Facts.h"
+#include "Truncation.h"
 
 namespace {
 
 const char* nameOf(Verdict verdict) {
     return verdict == Verdict::good ? "good" : verdict == Verdict::damaged ? "damaged" : "undecodable";
-}
-
-// The last sample of each track, as the index has it, must lie in the file. How many bytes are missing.
-int64_t missingBytes(MediaFile& file) {
-    if (!file.isQuickTime()) return 0;
-    for (unsigned i = 0; i < file.format().nb_streams; ++i) {
-        AVStream* stream = file.format().streams[i];
-        if (!isVideo(*stream) && stream->codecpar->codec_type != AVMEDIA_TYPE_AUDIO) continue;
-        const AVIndexEntry* last =
-            avformat_index_get_entry(stream, avformat_index_get_entries_count(stream) - 1);
-        if (last && last->size > 0 && last->pos + last->size > file.length())
-            return last->pos + last->size - file.length();
-    }
-    return 0;
 }
 
 }  // namespace
@@ -33,9 +20,11 @@ nlohmann::json testClip(MediaFile& file, Pictures* pictures, bool wholeStream,
                           {"sound", nlohmann::json::array()}};
     if (result["missingBytes"] > 0) return result;
     if (pictures) {
-        for (const double place : {0.0, 0.5})
-            result["pictures"].push_back(nameOf(pictures->verdictAt(place)));
-        result["pictures"].push_back(nameOf(pictures->verdictAtEnd()));
+        std::array verdicts{pictures->verdictAt(0), pictures->verdictAt(0.5), pictures->verdictAtEnd()};
+        // Noise can look like a kind of picture that no decoder knows; but one track has only one kind.
+        if (std::ranges::count(verdicts, Verdict::good) > 0)
+            std::ranges::replace(verdicts, Verdict::undecodable, Verdict::damaged);
+        for (const Verdict verdict : verdicts) result["pictures"].push_back(nameOf(verdict));
         if (wholeStream) result["reachesEnd"] = pictures->reachEnd();
     }
     for (const TrackSound& track : sound) {

@@ -121,13 +121,16 @@ bool MediaFile::select(const std::vector<const AVStream*>& selected, const AVStr
     const bool isFound = av_seek_frame(context.get(), guide.index, time, AVSEEK_FLAG_BACKWARD) >= 0;
     item = selectedPlace = avio_tell(context->pb);
     hole.reset();
+    isBrokenOff = false;
     looksForHoles = isMXF() && guide.codecpar->codec_type == AVMEDIA_TYPE_VIDEO;
     return isFound;
 }
 
 Packet MediaFile::next() {
     Packet packet(av_packet_alloc());
-    const bool isThere = av_read_frame(context.get(), packet.get()) >= 0;
+    const int error = av_read_frame(context.get(), packet.get());
+    const bool isThere = error >= 0;
+    isBrokenOff = !isThere && error != AVERROR_EOF;
     if (looksForHoles && !hole) followItems(isThere ? packet.get() : nullptr);
     return isThere ? std::move(packet) : nullptr;
 }
@@ -161,6 +164,43 @@ void MediaFile::followItems(const AVPacket* packet) {
     }
 }
 
+bool MediaFile::isChain(int64_t place, int64_t end) const {
+    while (place <= end) {
+        const auto next = itemEnd(place);
+        if (!next) return false;
+        place = *next;
+    }
+    return true;
+}
+
+// A transport stream is a row of short packets, each with the same mark. Only its first ones tell how long
+// they are.
+bool MediaFile::isTransport(int64_t place, int64_t end) const {
+    if (!isTransportStream()) return true;
+    constexpr uint8_t mark = 0x47;
+    constexpr int64_t longest = 204, sure = 8;
+    uint8_t first[longest * (sure + 1)] = {};
+    readAt(0, first, sizeof first);
+    int64_t length = 0, start = 0;
+    for (const int64_t tried : {188, 192, 204})
+        for (int64_t from = 0; from < tried && length == 0; ++from) {
+            int64_t marks = 0;
+            while (marks < sure && first[from + marks * tried] == mark) ++marks;
+            if (marks == sure) std::tie(length, start) = std::pair(tried, from);
+        }
+    if (length == 0) return false;  // the beginning was overwritten
+
+    constexpr int64_t padding = 1 << 16;  // behind the last packet
+    std::vector<uint8_t> bytes(size_t(length) << 10);
+    for (place = start + std::max<int64_t>(0, place - start) / length * length; place < end;
+         place += int64_t(bytes.size())) {
+        const auto count = int64_t(readAt(place, bytes.data(), bytes.size()));
+        for (int64_t i = 0; i < std::min(count, end - place); i += length)
+            if (bytes[size_t(i)] != mark) return place + i + padding > size;
+    }
+    return true;
+}
+
 bool MediaFile::hasHole(const AVStream& selected, int64_t time) {
     if (!hole || *hole != selectedPlace) return hole.has_value();
     // There was none where the index said. But it may be wrong, and without one the place was only guessed:
@@ -169,15 +209,10 @@ bool MediaFile::hasHole(const AVStream& selected, int64_t time) {
     const auto second = int64_t(1 / av_q2d(selected.time_base));
     for (const int64_t back : {second, 4 * second, 16 * second, 64 * second}) {
         select(selected, std::max(time - back, selected.start_time));
-        if (selectedPlace >= wanted || !itemEnd(selectedPlace)) continue;
-        for (int64_t place = selectedPlace; place <= wanted;) {
-            const auto end = itemEnd(place);
-            if (!end) return true;
-            place = *end;
-        }
-        return false;
+        if (selectedPlace < wanted && itemEnd(selectedPlace)) return !isChain(selectedPlace, wanted);
     }
-    return false;
+    // When a part of the index is lost, every time before it leads to the same place.
+    return itemEnd(0) && !isChain(0, wanted);
 }
 
 void MediaFile::requireReadable() const {

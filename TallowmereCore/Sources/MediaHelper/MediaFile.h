@@ -57,12 +57,16 @@ public:
     bool select(const std::vector<const AVStream*>& streams);
     bool select(const AVStream& stream);
     bool select(const AVStream& stream, int64_t time);
-    // The next packet of what is selected; none at the end.
+    // The next packet of what is selected; none at the end, or where the file can't be followed any further.
     Packet next();
+    bool breaksOff() const { return isBrokenOff; }  // whether it was the latter
     // Whether a part of the file was overwritten between the time that was selected and the last packet. In
     // MXF, FFmpeg goes on behind such a part as if nothing had been there. The next packet is another one
     // then.
     bool hasHole(const AVStream& selected, int64_t time);
+    // The same for transport streams, between a place in the file and what was read last, or the file's end.
+    bool hasGap(int64_t place) const { return !isTransport(place, avio_tell(context->pb)); }
+    bool hasGapUpToEnd(int64_t place) const { return !isTransport(place, size); }
 
     // Throws when something could not be read: what looks damaged may be whole.
     void requireReadable() const;
@@ -76,6 +80,8 @@ private:
     static int read(void* self, uint8_t* buffer, int count);
     static int64_t seek(void* self, int64_t offset, int whence);
     std::optional<int64_t> itemEnd(int64_t place) const;
+    bool isChain(int64_t place, int64_t end) const;  // of items without a gap
+    bool isTransport(int64_t place, int64_t end) const;
     void followItems(const AVPacket* packet);
 
     struct Descriptor {
@@ -88,6 +94,7 @@ private:
     const int64_t maxRead;
     int64_t bytesRead = 0;
     int failure = 0;
+    bool isBrokenOff = false;
     bool looksForHoles = false;  // only among the pictures of MXF files
     // MXF: the item behind the last one that was seen, and where there should have been one.
     int64_t item = 0;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Facts.h"
+#include "PictureTimes.h"
 
 extern "C" {
 #include <libavutil/display.h>
@@ -24,6 +25,29 @@ bool isMarkedDamaged(const AVFrame& frame) {
 
 int64_t timeOf(const AVPacket& packet) {
     return packet.pts != AV_NOPTS_VALUE ? packet.pts : packet.dts;
+}
+
+// Whether a packet begins as its codec demands: the last picture before a hole may look whole, but the next
+// packet does not. Some decoders make up what they lack, and say nothing of it.
+bool beginsWell(const AVPacket& packet, const AVCodecParameters& codec) {
+    if (codec.codec_id == AV_CODEC_ID_MJPEG)
+        return packet.size < 2 || (packet.data[0] == 0xff && packet.data[1] == 0xd8);
+    const bool isHEVC = codec.codec_id == AV_CODEC_ID_HEVC;
+    if (!isHEVC && codec.codec_id != AV_CODEC_ID_H264 && codec.codec_id != AV_CODEC_ID_MPEG2VIDEO)
+        return true;
+    const int lengthPlace = isHEVC ? 21 : 4;
+    const uint8_t* const begin = packet.data;
+    const uint8_t* const end = begin + packet.size;
+    if (codec.codec_id != AV_CODEC_ID_MPEG2VIDEO && codec.extradata_size > lengthPlace &&
+        codec.extradata[0] == 1) {
+        // Each unit has its length before it.
+        const int lengthSize = (codec.extradata[lengthPlace] & 3) + 1;
+        int64_t length = 0;
+        for (int i = 0; i < std::min(lengthSize, packet.size); ++i) length = length << 8 | begin[i];
+        return length > 0 && length <= packet.size - lengthSize;
+    }
+    const uint8_t* const mark = std::find_if(begin, end, [](uint8_t byte) { return byte != 0; });
+    return mark != end && mark - begin >= 2 && *mark == 1;
 }
 
 // How often the picture has to be turned to the right.
@@ -93,7 +117,10 @@ Verdict Pictures::verdictAt(double fraction) {
 // picture. So the last one may be cut, and those that would have come right before it are missing.
 Verdict Pictures::verdictAtEnd() {
     const Verdict last = verdictAt(1);
-    if (last != Verdict::damaged || !file.isTransportStream()) return last;
+    if (!file.isTransportStream()) return last;
+    // Where they end is known only from the last ones that can be read.
+    if (file.hasGapUpToEnd(keyPlace)) return Verdict::damaged;
+    if (last != Verdict::damaged) return last;
     return verdictAt(1 - 8 * double(frameDuration) / double(std::max(duration, 8 * frameDuration)));
 }
 
@@ -120,7 +147,7 @@ Picture Pictures::find(int64_t time) {
         const bool isSure = picture.verdict == Verdict::good || standsAlone || keyFrames == 3;
         if (picture.verdict == Verdict::undecodable || from <= start || (!isLate && isSure)) {
             // The picture before or behind the wanted one is not the wanted one.
-            if (picture.verdict == Verdict::good && file.hasHole(stream, from))
+            if (picture.verdict == Verdict::good && (file.hasGap(keyPlace) || file.hasHole(stream, from)))
                 picture.verdict = Verdict::damaged;
             return picture;
         }
@@ -131,11 +158,6 @@ Picture Pictures::find(int64_t time) {
             back *= 4;
         }
     }
-}
-
-int64_t Pictures::shownAt(const AVFrame& frame, int64_t previous) const {
-    if (frame.best_effort_timestamp != AV_NOPTS_VALUE) return frame.best_effort_timestamp;
-    return previous == AV_NOPTS_VALUE ? start : previous + frameDuration;
 }
 
 // Decodes until the picture that is shown at a time is known. Late: the first picture comes after it.
@@ -152,14 +174,30 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
     int64_t bestTime = AV_NOPTS_VALUE;
     int64_t brokenTime = AV_NOPTS_VALUE;  // of the last packet up to the wanted one that gave an error
     bool lostKeyFrame = false;
-    bool isCut = false;  // a packet was incomplete; what follows it may be missing
+    bool isCut = false;                   // a packet was incomplete; what follows it may be missing
+    int64_t firstTime = AV_NOPTS_VALUE;   // of the first key frame
+    int64_t wantedTime = AV_NOPTS_VALUE;  // of the last packet up to the wanted time
+    PictureTimes times(stream, frameDuration);
     const Frame frame(av_frame_alloc());
+    std::vector<std::pair<int64_t, bool>> packets;  // where each lies, and whether it begins well
+    bool isGroupBroken = false;                     // since the last key frame
+    const auto isFollowed = [&](const AVFrame& picture) {
+        auto packet = std::find_if(packets.begin(), packets.end(),
+                                   [&](const auto& known) { return known.first == picture.pkt_pos; });
+        if (packet == packets.end()) return true;
+        if (++packet != packets.end()) return packet->second;
+        const Packet next = file.next();
+        return next ? beginsWell(*next, *stream.codecpar) : !file.breaksOff();
+    };
     const auto finish = [&] {
         // What could not be decoded after the best picture was the wanted one.
         const bool isLost =
-            brokenTime != AV_NOPTS_VALUE && (bestTime == AV_NOPTS_VALUE || brokenTime > bestTime);
+            (brokenTime != AV_NOPTS_VALUE && (bestTime == AV_NOPTS_VALUE || brokenTime > bestTime)) ||
+            (wantedTime != AV_NOPTS_VALUE && wantedTime > bestTime + frameDuration / 2);
+        isCut = isCut || file.breaksOff();
         const bool isMissing = isCut && best.frame && bestTime + 2 * frameDuration <= time;
-        if (!best.frame || isLost || isMissing || isMarkedDamaged(*best.frame))
+        if (!best.frame || isLost || isGroupBroken || isMissing || isMarkedDamaged(*best.frame) ||
+            !isFollowed(*best.frame))
             best.verdict = Verdict::damaged;
         return std::move(best);
     };
@@ -173,20 +211,46 @@ Picture Pictures::decodeFrom(int64_t from, int64_t time, bool& isLate) {
             if (isLate) return best;
             continue;
         }
-        if (packet && keyFrame == INT64_MAX && packet->dts != AV_NOPTS_VALUE) keyFrame = packet->dts;
-        isCut = isCut || (packet && (packet->flags & AV_PKT_FLAG_CORRUPT));
-        // Long before the wanted picture only those count that others are built on.
-        const bool isFar = packet && packet->pts != AV_NOPTS_VALUE && packet->pts < time - 8 * frameDuration;
-        decoder->skip_frame = isFar ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
+        decoder->skip_frame = AVDISCARD_DEFAULT;
+        if (packet) {
+            const bool isFirst = packets.empty();
+            const bool isKey = packet->flags & AV_PKT_FLAG_KEY;
+            const bool isWhole = beginsWell(*packet, *stream.codecpar);
+            packets.emplace_back(packet->pos, isWhole);
+            if (isFirst) times.begin(*packet);
+            if (keyFrame == INT64_MAX && packet->dts != AV_NOPTS_VALUE) keyFrame = packet->dts;
+            // A key frame that was overwritten is not marked as one. But transport streams may begin with
+            // others.
+            if (firstTime == AV_NOPTS_VALUE && (isKey || !file.isTransportStream())) firstTime = packet->pts;
+            isCut = isCut || (packet->flags & AV_PKT_FLAG_CORRUPT);
+            if (timeOf(*packet) <= latest) {
+                if (isFirst || isKey) keyPlace = packet->pos;
+                isGroupBroken = !isWhole || (isGroupBroken && !isKey);
+            }
+            // Long before the wanted picture only those count that others are built on.
+            if (packet->pts != AV_NOPTS_VALUE && packet->pts < time - 8 * frameDuration &&
+                !times.areUnknown())
+                decoder->skip_frame = AVDISCARD_NONREF;
+            else if (packet->pts != AV_NOPTS_VALUE && packet->pts <= latest &&
+                     !(packet->flags & AV_PKT_FLAG_DISCARD))
+                wantedTime = std::max(wantedTime, packet->pts);
+        }
         int error = avcodec_send_packet(decoder.get(), packet.get());
         while (error >= 0 && (error = avcodec_receive_frame(decoder.get(), frame.get())) >= 0) {
-            const int64_t shown = shownAt(*frame, bestTime);
+            const int64_t shown = times.of(*frame);
             if (shown > latest) {
                 if (best.frame) return finish();
                 // Nothing comes before it, if this began at the start. Only a key frame can have been lost
                 // then: others may need pictures of an earlier file.
                 isLate = true;
-                best.verdict = lostKeyFrame || isMarkedDamaged(*frame) ? Verdict::damaged : Verdict::good;
+                const bool isFirstLost = firstTime != AV_NOPTS_VALUE && shown > firstTime + frameDuration / 2;
+                const bool startIsLost = stream.start_time != AV_NOPTS_VALUE && !file.isTransportStream() &&
+                                         firstTime != AV_NOPTS_VALUE &&
+                                         firstTime > start + 16 * frameDuration;
+                best.verdict = lostKeyFrame || isFirstLost || startIsLost || isMarkedDamaged(*frame) ||
+                                       !isFollowed(*frame)
+                                   ? Verdict::damaged
+                                   : Verdict::good;
                 best.frame.reset(av_frame_clone(frame.get()));
                 return best;
             }
@@ -212,12 +276,14 @@ bool Pictures::reachEnd() {
     avcodec_flush_buffers(decoder.get());
     decoder->skip_frame = AVDISCARD_DEFAULT;
     const Frame frame(av_frame_alloc());
+    PictureTimes times(stream, frameDuration);
     int64_t last = AV_NOPTS_VALUE;
     while (true) {
         const Packet packet = file.next();
+        if (packet && last == AV_NOPTS_VALUE) times.begin(*packet);
         int error = avcodec_send_packet(decoder.get(), packet.get());
         while (error >= 0 && (error = avcodec_receive_frame(decoder.get(), frame.get())) >= 0)
-            last = std::max(last, shownAt(*frame, last));
+            last = std::max(last, times.of(*frame));
         if (error != AVERROR_EOF) verdict(error);  // throws when there is no memory
         if (!packet) break;
     }

@@ -32,13 +32,13 @@ public:
 private:
     Picture find(int64_t time);
     Picture decodeFrom(int64_t start, int64_t time, bool& isLate);
-    int64_t shownAt(const AVFrame& frame, int64_t previous) const;
 
     MediaFile& file;
     AVStream& stream;
     const Decoder decoder;
     int64_t start, duration, frameDuration;  // in the track's own units
     int64_t keyFrame = INT64_MAX;  // where the last decoding began, in decoding order; the maximum: unknown
+    int64_t keyPlace = 0;          // where the last key frame up to the wanted picture lies in the file
     std::map<double, Verdict> known;
 };
 

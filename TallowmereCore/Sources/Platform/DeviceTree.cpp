@@ -231,7 +231,10 @@ std::optional<DiskInfo> DeviceTree::describe(const QString& name) const {
 
     const DeviceContent written = content(name);
     try {
-        if (!isPartition(device) && contents != Contents::overview) info.diskID = diskID(name, written);
+        if (!isPartition(device) && contents != Contents::overview) {
+            info.diskID = diskID(name, written);
+            info.serial = serialNumber(device);
+        }
     } catch (const TMError&) {
         return std::nullopt;
     }

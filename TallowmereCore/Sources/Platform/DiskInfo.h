@@ -21,6 +21,8 @@ struct DiskInfo {
     // its serial number, else the UUID of its first volume. A drive that has none of them cannot be told from
     // others. Disks::all() leaves it out, since a device may keep us waiting for its serial number.
     std::optional<QString> diskID;
+    // Stays when the disk is erased, but cheap enclosures share one. Left out like the diskID.
+    std::optional<QString> serial;
 
     std::optional<QString> fileSystem;  // "exfat", "msdos", "ext4" …
     std::optional<QString> volumeName;

@@ -3,11 +3,13 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "Filters.h"
 #include "MediaHelper/Decoding.h"
 #include "MediaHelper/Facts.h"
+#include "MediaHelper/PictureTimes.h"
 #include "MediaHelper/Pictures.h"
 #include "QuickTimeWriter.h"
 
@@ -178,6 +180,14 @@ public:
         if (!request.timecode.empty()) av_dict_set(&to.metadata, "timecode", request.timecode.c_str(), 0);
     }
 
+    void take(AVPacket& packet) override {
+        if (!times) {
+            times.emplace(from, packetDuration);
+            times->begin(packet);
+        }
+        EncodedTrack::take(packet);
+    }
+
 private:
     void copyOrientation() {
         size_t size = 0;
@@ -187,6 +197,11 @@ private:
     }
 
     void prepare(AVFrame& frame) override {
+        frame.pts = times->of(frame);
+        // Behind a damaged part they may run backwards, which no file can hold.
+        if (lastTime != AV_NOPTS_VALUE && frame.pts <= lastTime)
+            frame.pts = lastTime + std::max<int64_t>(1, packetDuration);
+        lastTime = frame.pts;
         if (frame.colorspace != AVCOL_SPC_RGB) frame.colorspace = colourMatrix(frame);
     }
 
@@ -204,6 +219,8 @@ private:
 
     const bool hasLUT;
     AVColorSpace matrix;
+    std::optional<PictureTimes> times;
+    int64_t lastTime = AV_NOPTS_VALUE;
 };
 
 }  // namespace

@@ -59,13 +59,17 @@ protected:
         Preferences::set(u"app.language"_s, u"en"_s);
         for (const char* name : {"a", "b", "c"}) write(QString::fromLatin1(name), name);
     }
-    ~CloudUploadQueueTests() override { ICloudDrive::setRootOverride(std::nullopt); }
+    ~CloudUploadQueueTests() override {
+        ICloudDrive::setRootOverride(std::nullopt);
+        Preferences::remove(u"account.email"_s);
+    }
 
     void write(const QString& name, const QByteArray& content) {
         TestFiles::write(folder.path(name), content);
     }
 
-    void link() {
+    void link(const std::string& email = "crew@example.com") {
+        server.setProfile({{"email", email}});
         callWithin(60s, [this] {
             client.finishLink(
                 AccountClient::linkCode(server.confirmLink(*client.beginLink(u"Set"_s))).value());
@@ -134,6 +138,54 @@ TEST_F(CloudUploadQueueTests, LetsNoReportHoldUpTheOthers) {
     server.answerNext(uploads, {.status = 413});
     older.process();
     EXPECT_EQ(runs.next(), (Runs::Run{0, u"File too large to upload."_s}));
+}
+
+TEST_F(CloudUploadQueueTests, KeepsAReportThatTheServerRefuses) {
+    link();
+    CloudUploadQueue queue(client, queueFile, runs.observer());
+    server.answerNext(uploads, {.body = R"({"ok":false,"message":"Full."})"});
+    server.answerNext(uploads, {.body = R"({"ok":false})"});
+    queue.add(folder.path(u"a"_s), u"a"_s);
+    EXPECT_EQ(runs.next(), (Runs::Run{1, u"Server 200: Full."_s}));
+    queue.process();
+    EXPECT_EQ(runs.next(), (Runs::Run{1, u"Server 200: Refused."_s}));
+    queue.process();
+    EXPECT_EQ(runs.next(), (Runs::Run{0, {}}));
+    EXPECT_EQ(server.uploads().keys(), QStringList{u"a"_s});
+}
+
+TEST_F(CloudUploadQueueTests, GivesNoReportToAnotherAccount) {
+    const auto add = [this](CloudUploadQueue& queue, const QString& name) {
+        queue.add(folder.path(name), name);
+        return runs.next();
+    };
+    const auto refuse = [this] { server.answerNext(uploads, {.status = 503}); };
+    prepare({u"a"_s});  // by nobody: the first to sign in gets it
+    {
+        CloudUploadQueue queue(client, queueFile, runs.observer());
+        link("first@example.com");
+        refuse();
+        EXPECT_EQ(add(queue, u"b"_s).waiting, 2);
+        client.signOut();
+        EXPECT_EQ(queue.waiting(), 0);
+    }
+    CloudUploadQueue queue(client, queueFile, runs.observer());
+    link("second@example.com");
+    EXPECT_EQ(add(queue, u"c"_s), (Runs::Run{0, {}}));
+    refuse();
+    EXPECT_EQ(add(queue, u"b"_s).waiting, 1) << "The same report may be for both";
+    queue.process();
+    EXPECT_EQ(runs.next().waiting, 0);
+    EXPECT_EQ(server.uploads().keys(), (QStringList{u"b"_s, u"c"_s}));
+    EXPECT_EQ(queued().size(), 2);
+
+    client.signOut();
+    link("first@example.com");
+    EXPECT_EQ(queue.waiting(), 2);
+    queue.process();
+    EXPECT_EQ(runs.next(), (Runs::Run{0, {}}));
+    EXPECT_EQ(server.uploads().keys(), (QStringList{u"a"_s, u"b"_s, u"c"_s}));
+    EXPECT_TRUE(queued().isEmpty());
 }
 
 TEST_F(CloudUploadQueueTests, DropsOnlyReportsThatAreReallyGone) {

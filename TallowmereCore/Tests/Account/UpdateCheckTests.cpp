@@ -105,8 +105,10 @@ TEST_F(UpdateCheckTests, ComparesVersions) {
         {u"1.10"_s, u"1.9"_s, true},
         {u"2.0"_s, u"2.0.0"_s, false},
         {u"2.0.1"_s, u"2"_s, true},
-        {u"1.2.34"_s, u"1.2.3-beta4"_s, false},
-        {u"1.2.35"_s, u"1.2.3-beta4"_s, true},
+        {u"1.2.3-beta4"_s, u"1.2.9"_s, false},
+        {u"1.2.3-beta.4"_s, u"1.2.3"_s, false},
+        {u"1.2.10b1"_s, u"1.2.9"_s, true},
+        {u"v2.0"_s, u"1.9"_s, true},
         {u""_s, u"0"_s, false},
     };
     for (const auto& [version, than, isNewer] : cases)

@@ -10,6 +10,7 @@
 #include "Account/UpdateSwap.h"
 #include "Kit/Command.h"
 #include "Kit/Eventually.h"
+#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestReleases.h"
 #include "Platform/Preferences.h"
@@ -52,6 +53,17 @@ protected:
                       QStringList{u"Vasterline.app"_s});
             return error.description();
         }
+    }
+
+    // As somebody can who has the download server, but not the maker's key.
+    QString packedAnew(const QString& release, const std::function<void(const QString& app)>& change,
+                       const QStringList& options = {}) {
+        const QString work = folder.path(u"changed"_s), packed = folder.path(u"changed.tar"_s);
+        QDir(work).removeRecursively();
+        unpack(release, work);
+        change(work + u"/Vasterline.app"_s);
+        runTool(u"tar"_s, options + QStringList{u"--sparse"_s, u"-cf"_s, packed, u"-C"_s, work, u"."_s});
+        return packed;
     }
 
     // Ends soon after the work has begun to wait for it.
@@ -111,13 +123,7 @@ TEST_F(UpdateInstallerTests, RefusesWhatIsNotNewerNotWholeOrNotFromTheSameMaker)
 
     const QString release = make(2);
     const auto changed = [&](const std::function<void(const QString&)>& change) {
-        const QString work = folder.path(u"changed"_s);
-        QDir(work).removeRecursively();
-        QDir().mkpath(work);
-        unpack(release, work);
-        change(work + u"/Vasterline.app"_s);
-        runTool(u"tar"_s, {u"-cf"_s, folder.path(u"changed.tar"_s), u"-C"_s, work, u"."_s});
-        return failure(folder.path(u"changed.tar"_s));
+        return failure(packedAnew(release, change));
     };
     const QString damaged = u"The new version's signature is damaged."_s;
     EXPECT_EQ(changed([](const QString& app) { TestFiles::write(app + u"/Vasterline"_s, "#!/bin/sh\n"); }),
@@ -137,6 +143,56 @@ TEST_F(UpdateInstallerTests, RefusesWhatIsNotNewerNotWholeOrNotFromTheSameMaker)
     EXPECT_EQ(failure(release),
               u"No write access to %1. Please download in the browser and install by hand."_s.arg(
                   folder.path(u"apps"_s)));
+}
+
+TEST_F(UpdateInstallerTests, GivesTheFilesTheirModesWhateverTheArchiveSays) {
+    const QString release = make(2);
+    for (const char* mode : {"a-x", "0", "6777"}) {
+        const QString staged =
+            stage(packedAnew(release, [](const QString&) {}, {u"--mode=%1"_s.arg(QLatin1String(mode))}));
+        const auto modeOf = [&](const char* name) {
+            return runTool(u"stat"_s, {u"-c"_s, u"%a"_s, staged + QLatin1String(name)}).trimmed();
+        };
+        for (const char* name : {"", "/Vasterline", "/SwapHelper"}) EXPECT_EQ(modeOf(name), "755") << mode;
+        EXPECT_EQ(modeOf("/release.json"), "644") << mode;
+    }
+}
+
+TEST_F(UpdateInstallerTests, RefusesAReleaseWithoutAProgram) {
+    TestFiles::write(folder.path(u"Vasterline"_s), "only a text");
+    TestFiles::write(
+        folder.path(u"build/cmake_install.cmake"_s),
+        "file(INSTALL DESTINATION \"${CMAKE_INSTALL_PREFIX}/lib/vasterline\" TYPE PROGRAM FILES \"" +
+            folder.path(u"Vasterline"_s).toUtf8() + "\")\n");
+    EXPECT_EQ(failure(make(2)), u"There is no Vasterline app in the DMG."_s);
+}
+
+// A few kilobytes can unpack to a file that takes minutes to read.
+TEST_F(UpdateInstallerTests, ReadsNoFileThatIsNotTheMakers) {
+    const QString release = make(2);
+    for (const char* name : {"/more", "/Vasterline"}) {
+        const QString image = packedAnew(release, [&](const QString& app) {
+            QFile file(app + QLatin1String(name));
+            EXPECT_TRUE(file.open(QIODevice::ReadWrite) && file.resize(30'000'000'000));
+        });
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(failure(image), u"The new version's signature is damaged."_s);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 5s) << name;
+    }
+}
+
+TEST_F(UpdateInstallerTests, SaysThatTheDiskIsFull) {
+    NEEDS_DISKS();
+    TestDrive drive;
+    const QString there = drive.path(u"apps/Vasterline.app"_s), release = make(2);
+    unpack(release, drive.path(u"apps"_s));
+    drive.fillUp(20'000);
+    try {
+        UpdateInstaller::stage(release, there, u"vasterline"_s, u"1"_s);
+        ADD_FAILURE();
+    } catch (const TMError& error) {
+        EXPECT_EQ(error.description(), u"There is no space left in “%1”."_s.arg(drive.path(u"apps"_s)));
+    }
 }
 
 TEST_F(UpdateInstallerTests, ClearsOnlyWhatIsItsOwn) {

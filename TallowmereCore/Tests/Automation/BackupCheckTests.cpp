@@ -53,9 +53,11 @@ TEST(BackupCheck, TellsWhatIsLeftOfTheCopies) {
     EXPECT_EQ(BackupCheck::check(damaged, volumes).copies[1].state.kind, Kind::damaged);
     EXPECT_TRUE(BackupCheck::check(damaged, volumes).dataMissing());
 
-    VolumeInfo erased = volumes[1];
-    erased.uuid = "NEW";
-    EXPECT_EQ(BackupCheck::check(record, {volumes[0], erased}).copies[1].state.kind, Kind::replaced);
+    // The drive is there, but the volume that held the copy is no longer on it.
+    CardRecord erased = record;
+    erased.copies[1].volumeUUID = "BEFORE";
+    EXPECT_EQ(BackupCheck::check(erased, volumes).copies[1].state.kind, Kind::replaced);
+    EXPECT_EQ(BackupCheck::check(erased, {volumes[0]}).copies[1].state.kind, Kind::notConnected);
 
     CardRecord sameName = record;
     sameName.copies[1].volumeName = "B1";

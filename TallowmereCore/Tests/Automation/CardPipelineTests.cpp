@@ -7,6 +7,7 @@
 #include <csignal>
 
 #include "Kit/Eventually.h"
+#include "Kit/OtherMHLTool.h"
 #include "Kit/TestClips.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -16,6 +17,7 @@
 #include "Support/Paths.h"
 #include "Support/Program.h"
 #include "Volumes/Shell.h"
+#include "Workflow/BackupCopier.h"
 
 // What can go wrong on the way of a card, with real cards and drives. That all goes well is in the journey
 // test.
@@ -332,6 +334,69 @@ TEST_F(CardPipelineTests, TheReportKnowsWhatWasAcknowledgedMeanwhile) {
     const QByteArray text = TestFiles::read(page);
     EXPECT_TRUE(text.contains("Anna") && text.contains("Schöner Tag"));
     EXPECT_TRUE(text.contains("Karte darf formatiert werden"));
+}
+
+// Sony's MEDIAPRO.XML names all clips of the card.
+TEST_F(CardPipelineTests, ACardGoesOnAlthoughItsCameraHasWrittenTheIndexAgain) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"}),
+        archive({.name = "ARCHIVE"});
+    const QStringList drives{driveA.path(), driveB.path()};
+    const QString index = "XDROOT/MEDIAPRO.XML";
+    const auto shootOn = [&](int clip) {
+        film.shoot(card.path(), u"A001C00%1_260301AB"_s.arg(clip), clip);
+        TestFiles::write(card.path(index), "<MediaProfile>" + QByteArray::number(clip));
+    };
+    const auto expectWhole = [&](const CardRecord& record) {
+        EXPECT_EQ(whyNotSafe(record), "");
+        for (const VerifiedCopy& copy : record.copies) {
+            EXPECT_EQ(OtherMHLTool::problems(copy.rollPath), QStringList()) << copy.volumeName.toStdString();
+            EXPECT_EQ(TestFiles::read(copy.rollPath + u'/' + index), TestFiles::read(card.path(index)));
+        }
+    };
+    const auto archived = [&](const CardRecord& record) {
+        const BackupCopier copier{.context = film.context};
+        return copier.copy(record, *film.context->volumes->info(archive.path())).kind;
+    };
+
+    shootOn(1);
+    const CardRecord first = film.offload(card.path(), drives).record;
+    expectWhole(first);
+    EXPECT_EQ(archived(first), BackupCopier::Outcome::Kind::copied);
+    shootOn(2);
+    film.offload(card.path(), {driveA.path()});
+    shootOn(3);  // the second drive has an index that is older still
+    const PipelineResult last = film.offload(card.path(), drives);
+    EXPECT_EQ(last.record.id, first.id);
+    EXPECT_EQ(last.record.rollFolder, first.rollFolder);
+    EXPECT_EQ(codes(last.issues), "");
+    expectWhole(last.record);
+    EXPECT_EQ(archived(last.record), BackupCopier::Outcome::Kind::copied);
+    expectWhole(film.record(first.id));
+    EXPECT_EQ(film.record(first.id).copies.size(), 3);
+}
+
+TEST_F(CardPipelineTests, AnotherReaderMendsWhatOneHasDeliveredWrongly) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001", .faulty = true}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    const QStringList drives{driveA.path(), driveB.path()};
+    shootTwoClips(card);
+    const QByteArray clip = TestFiles::read(card.path("XDROOT/Clip/A001C002_260301AB.MXF"));
+    const PreparedCard prepared = film.prepare(card.path(), drives);
+    card.eject();
+    card.connect();
+    qsizetype place = clip.size() / 2;  // where the clip is like nothing else on the card
+    while (QSet<char>(clip.begin() + place, clip.begin() + place + 16).size() < 12) ++place;
+    card.faults().strike(Fault::Change, Transfer::Read, clip.mid(place, 16), 1);
+    const CardRecord wrong = film.run(prepared).record;
+    EXPECT_FALSE(wrong.safeToFormat());
+    EXPECT_TRUE(wrong.copies.isEmpty());
+
+    const PipelineResult right = film.offload(card.path(), drives);
+    EXPECT_EQ(codes(right.issues), "");
+    EXPECT_EQ(whyNotSafe(right.record), "");
+    for (const VerifiedCopy& copy : right.record.copies)
+        EXPECT_EQ(OtherMHLTool::problems(copy.rollPath), QStringList());
 }
 
 // A card must not get safe by leaving out what found the fault.

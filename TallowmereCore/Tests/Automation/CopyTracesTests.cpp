@@ -22,6 +22,14 @@ JobState job(int day, Status status, const QString& mount = "FILM",
     return job;
 }
 
+// The same, and what the card gave: at first, and when it was read again.
+JobState read(JobState job, const QString& first, const QString& second) {
+    job.sourceHashes["clip"]["xxh64"] = first;
+    job.secondReadHashes["clip"] = second;
+    job.destinations[0].files["clip"].verifiedHash = first;
+    return job;
+}
+
 TEST(CopyTraces, TellWhichFoldersNoLongerCount) {
     const VerifiedCopy later{.volumeUUID = "drive",
                              .rollPath = "/media/OTHER/A001",
@@ -35,6 +43,9 @@ TEST(CopyTraces, TellWhichFoldersNoLongerCount) {
     } cases[] = {
         {"verified", {job(1, Status::verified)}, false},
         {"another file in the way", {job(1, Status::verified), job(2, Status::conflict)}, true},
+        {"an older version in the way",
+         {read(job(1, Status::verified), "old", "old"), read(job(2, Status::conflict), "old", "old")},
+         false},
         {"could not be written", {job(1, Status::failed)}, true},
         {"the card could not be read", {job(1, Status::failed, "FILM", IssueCode("source-read"))}, false},
         {"wrong, and then the card could not be read",
@@ -63,6 +74,47 @@ TEST(CopyTraces, FindOwnBadCopiesWhereverTheDriveIsMounted) {
     QList<DestinationState> others = job(4, Status::pending).destinations;
     others[0].volumeUUID = "another";
     EXPECT_FALSE(CopyTraces::ownBadCopies(jobs, others));
+}
+
+TEST(CopyTraces, KnowWhatAReaderHasDeliveredWrongly) {
+    JobState later = read(job(2, Status::verified), "right", "wrong");
+    later.destinations[0].files["clip"].ownWrite.reset();  // it lay there already
+    const struct {
+        const char* name;
+        QList<JobState> jobs;
+        QString bad;
+    } cases[] = {
+        {"the reads differed", {read(job(1, Status::verifyFailed), "wrong", "right")}, "wrong"},
+        {"and it did so again",
+         {read(job(1, Status::verifyFailed), "wrong", "right"),
+          read(job(2, Status::verified), "wrong", "right")},
+         "wrong"},
+        {"it was the second read that was wrong",
+         {read(job(1, Status::verifyFailed), "right", "wrong"),
+          read(job(2, Status::verified), "right", "right")},
+         ""},
+        {"a good copy, and later a bad reader",
+         {read(job(1, Status::verified), "right", "right"), later},
+         ""},
+    };
+    for (const auto& test : cases) {
+        const auto found = CopyTraces::ownBadCopies(test.jobs, test.jobs[0].destinations);
+        EXPECT_EQ(found ? found->value("/media/FILM/A001").value("clip") : QString(), test.bad) << test.name;
+    }
+}
+
+TEST(CopyTraces, KnowWhatACameraWritesAgain) {
+    JobState earlier, next;
+    for (const char* path : {"Clip/C001.MXF", "DCIM/1.JPG", "T001.wav", "MEDIAPRO.XML", "STATE", "gone.xml"})
+        earlier.sourceHashes[path]["xxh64"] = u"old "_s + path;
+    for (const QString& path : earlier.sourceHashes.keys())
+        if (path != u"gone.xml") next.files << ScannedFile{.relativePath = path};
+    const CardRecord record{.fileHashes = {{"STATE", "newer"}, {"MEDIAPRO.XML", "old MEDIAPRO.XML"}}};
+    const auto versions = CopyTraces::olderVersions(record, {earlier}, next);
+    using Versions = QList<QMap<QString, QString>>;
+    EXPECT_EQ(versions,
+              (QMap<QString, Versions>{{"MEDIAPRO.XML", {{{"xxh64", "old MEDIAPRO.XML"}}}},
+                                       {"STATE", {{{"xxh64", "old STATE"}}, {{"xxh64", "newer"}}}}}));
 }
 
 }  // namespace

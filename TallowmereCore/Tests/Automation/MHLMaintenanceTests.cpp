@@ -79,7 +79,13 @@ TEST_F(MHLMaintenanceTest, RepairsWhatADriveHasLostFromTheOtherOne) {
         QSet<QString>(repaired.repaired.begin(), repaired.repaired.end()),
         QSet<QString>({u"A001/"_s + clips[0].path, u"A001/"_s + clips[1].path, u"A001/"_s + clips[2].path}));
     EXPECT_EQ(repaired.repaired.size(), 3);
-    EXPECT_EQ(TestFiles::listing(drives[0]->path(u"A001"_s)), TestFiles::listing(drives[1]->path(u"A001"_s)));
+    const auto footage = [&](int drive) {
+        auto files = TestFiles::listing(drives[drive]->path(u"A001"_s));
+        files.removeIf(
+            [](const auto& file) { return file.key().startsWith(u"ascmhl/"); });  // with other dates
+        return files;
+    };
+    EXPECT_EQ(footage(0), footage(1));
     EXPECT_EQ(QFileInfo(file(0, 0)).lastModified().toSecsSinceEpoch(),
               qint64(secondsSince1970(clips[0].modified)));
     EXPECT_FALSE(copy().damagedAt);

@@ -113,6 +113,41 @@ TEST_F(CopyEngineTest, KeepsWhatIsThereAndReplacesOnlyItsOwnFaultyCopies) {
     EXPECT_EQ(TestFiles::read(copy(drive2, "DCIM/100/A001.MOV")), "torn, then mended by hand");
 }
 
+// Cameras write their index and state files again.
+TEST_F(CopyEngineTest, ReplacesWhatTheCardHadBeforeAndKeepsIt) {
+    const QByteArray old = "the index as it was";
+    TestFiles::write(copy(drive1, "index.xml"), old);
+    TestFiles::write(copy(drive2, "index.xml"), "changed by somebody");
+    // It was copied with another kind of checksum.
+    const QString checksum = Hashing::hash(old, HashAlgorithm::md5);
+    JobState job = newJob();
+    job.olderVersions = {{"index.xml", {{{"xxh64", "another"}}, {{"md5", checksum}}}}};
+    run(job);
+    EXPECT_EQ(codes(job), "conflict");
+    EXPECT_EQ(status(job, "index.xml"), DestFileStatus::verified);
+    EXPECT_EQ(status(job, "index.xml", 1), DestFileStatus::conflict);
+    EXPECT_EQ(TestFiles::read(copy(drive2, "index.xml")), "changed by somebody");
+    auto left = TestFiles::listing(copy(drive1, "ascmhl"));
+    left.removeIf([](auto entry) { return entry.key().endsWith('/'); });
+    ASSERT_EQ(left.size(), 1);
+    EXPECT_EQ(TestFiles::read(copy(drive1, "ascmhl/" + left.firstKey())), old);
+    EXPECT_TRUE(left.firstKey().startsWith("older/index.xml."));
+}
+
+// They are no reason to give up the drive.
+TEST_F(CopyEngineTest, NamesWhatIsInTheWayOfAFolder) {
+    TestFiles::write(copy(drive1, "DCIM/100"), "no folder");
+    JobState job = newJob();
+    run(job);
+    EXPECT_EQ(codes(job), "dest-write");
+    EXPECT_EQ(job.issues[0].path, "DCIM/100");
+    EXPECT_TRUE(job.issues[0].message.en.endsWith("“DCIM/100” is in the way: a folder is needed there."));
+    EXPECT_EQ(status(job, "DCIM/100/A001.MOV"), DestFileStatus::failed);
+    EXPECT_EQ(status(job, "Sound/T001.WAV"), DestFileStatus::verified);
+    EXPECT_TRUE(job.isVerifiedOn(job.destinations[1]));
+    EXPECT_EQ(TestFiles::read(copy(drive1, "DCIM/100")), "no folder");
+}
+
 TEST_F(CopyEngineTest, GoesOnWhereItWasInterrupted) {
     JobState job = newJob();
     job.secondReadDone = job.finalCheckPassed = true;  // of an earlier run: no longer known
@@ -183,7 +218,7 @@ TEST_F(CopyEngineTest, ReadsTheCardOnceForEachDriveInTurn) {
     };
     run(job);
     EXPECT_EQ(read["index.xml"], 2 * 1234u);
-    EXPECT_EQ(status(job, "DCIM/100/A002.MOV", 0), DestFileStatus::verified);
+    EXPECT_EQ(job.destinations[0].files["DCIM/100/A002.MOV"].message, "second read differs");
     EXPECT_EQ(job.destinations[1].files["DCIM/100/A002.MOV"].message, "source unstable");
     EXPECT_FALSE(QFile::exists(copy(drive2, "DCIM/100/A002.MOV")));
     EXPECT_EQ(codes(job), "source-unstable second-read-mismatch");

@@ -6,8 +6,10 @@
 
 #include <QElapsedTimer>
 
+#include "Automation/CopyTraces.h"
 #include "Engine/CopyEngine.h"
 #include "Engine/CopyJobs.h"
+#include "Engine/PartialCopyCleaner.h"
 #include "Kit/Command.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestDrive.h"
@@ -255,6 +257,26 @@ TEST_F(CopyFaults, TheSecondReadFindsACardThatHangsOrLies) {
     }
 }
 
+// The wrong byte came from the reader. The next one must not find its copies in the way.
+TEST_F(CopyFaults, AFileThatTheCardGaveInTwoFormsIsNoCopy) {
+    card->faults().strike(Fault::Change, Transfer::Read, TestFiles::bytesAt(large, 6 << 20));
+    onStateChange = [&](const JobState& state) {
+        if (state.copyEnded) card->faults().heal();
+    };
+    JobState job = newJob();
+    run(job);
+    EXPECT_EQ(codes(job), "second-read-mismatch");
+    EXPECT_EQ(job.verifiedDestinationCount(), 0);
+    EXPECT_EQ(job.destinations[0].status(clips[1].path), DestFileStatus::verified);
+    EXPECT_EQ(PartialCopyCleaner::plan({job}, {}).remove.size(), 2 * clips.size());
+
+    JobState again = newJob();
+    again.ownBadCopies = CopyTraces::ownBadCopies({job}, again.destinations);
+    run(again);
+    EXPECT_EQ(codes(again), "own-copy-replaced own-copy-replaced");
+    EXPECT_EQ(again.phase, JobPhase::done);
+}
+
 TEST_F(CopyFaults, CancelWorksInEveryPhase) {
     struct Case {
         const char* name;
@@ -327,6 +349,18 @@ TEST_F(CopyFaults, ADriveThatIsUnmountedAtTheEndIsNamed) {
     run(job);
     EXPECT_EQ(codes(job), "dest-offline");
     EXPECT_TRUE(job.issues[0].message.en.startsWith("“SECOND” failed (the drive disconnected"));
+}
+
+TEST_F(CopyFaults, ANameThatADriveCannotStoreIsNamed) {
+    first = std::make_unique<TestDrive>(TestDrive::Options{.name = "EXFAT", .fileSystem = "exfat"});
+    TestFiles::make(card->path(), {{"NOTES/take 1: good.txt", 100}, {"SOUND: A/T001.WAV", 100}});
+    JobState job = newJob();
+    run(job);
+    ASSERT_EQ(codes(job), "dest-write dest-write") << job.issues[0].message.en.toStdString();
+    EXPECT_TRUE(job.issues[0].message.en.endsWith("cannot store the name “SOUND: A”."));
+    EXPECT_TRUE(job.issues[1].message.en.endsWith("cannot store the name “take 1: good.txt”."));
+    expectComplete(job, 0);
+    EXPECT_TRUE(job.isVerifiedOn(job.destinations[1]));
 }
 
 // File systems that run as a program: their device's cache is only emptied for who may do that.

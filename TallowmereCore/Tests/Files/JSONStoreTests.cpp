@@ -13,6 +13,7 @@
 
 #include "Files/AppLog.h"
 #include "Files/AppPaths.h"
+#include "Files/SaveProblems.h"
 #include "Files/SupportLock.h"
 #include "Support/LText.h"
 
@@ -51,6 +52,7 @@ TEST_F(JSONStoreTest, ADamagedFileIsKeptAndNeverReplacesTheGoodBackup) {
     EXPECT_EQ(JSONStore::load<LText>(path("history.json")).en, "one");
     EXPECT_EQ(JSONStore::load<LText>(path("history.json")).en, "one");
     EXPECT_FALSE(JSONStore::lost().contains(path("history.json")));
+    EXPECT_TRUE(JSONStore::essentialDataLost());  // nobody knows what the newest state said
 
     const auto aside = QDir(folder.path()).entryList({"history.json.unlesbar-*"}, QDir::Files);
     ASSERT_EQ(aside.size(), 2);  // the damaged file once, with the backup copy beside it
@@ -81,14 +83,26 @@ TEST_F(JSONStoreTest, AFullDiskLeavesBothVersions) {
     EXPECT_EQ(names(), before);
 }
 
+TEST_F(JSONStoreTest, KnowsAtTheNextStartWhatCouldNotBeSaved) {
+    JSONStore::save(LText{"", "one"}, path("seen-cards.json"));
+    SaveProblems::report(path("seen-cards.json"), TMError::io("write", ENOSPC));
+    EXPECT_TRUE(SaveProblems::concernCards());
+    EXPECT_EQ(JSONStore::load<LText>(path("seen-cards.json")).en, "one");
+    EXPECT_TRUE(JSONStore::essentialDataLost());
+    SaveProblems::clear(path("seen-cards.json"));
+    EXPECT_FALSE(SaveProblems::concernCards());
+    EXPECT_EQ(names(), QStringList{"seen-cards.json"});
+}
+
 TEST_F(JSONStoreTest, OnlyALostStoreIsLost) {
+    const bool before = JSONStore::essentialDataLost();  // by another test of this process
     EXPECT_THROW(JSONStore::load<LText>(path("none.json")), TMError);
     put("other.json.bak", "{}");
     EXPECT_THROW(JSONStore::load<LText>(path("other.json")), TMError);
     put("job.json", "{}");
     EXPECT_THROW(JSONStore::load<LText>(path("job.json")), TMError);
-    EXPECT_EQ(JSONStore::lost(), QSet{path("job.json")});
-    EXPECT_FALSE(JSONStore::essentialDataLost());
+    EXPECT_TRUE(JSONStore::lost().contains(path("job.json")));
+    EXPECT_EQ(JSONStore::essentialDataLost(), before);
 
     put("projects.json", "[]");
     EXPECT_THROW(JSONStore::load<LText>(path("projects.json")), TMError);

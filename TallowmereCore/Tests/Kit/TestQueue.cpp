@@ -55,6 +55,7 @@ struct TestQueue::Offloads {
         prepared.plan.fingerprint = u"f"_s;
         prepared.plan.rollComponents = {project.toString(), card.name};
         prepared.plan.previous = card.previous;
+        if (card.previous) prepared.plan.recordID = card.previous->id;
         prepared.plan.autoStart = true;
         prepared.destinations = {{.volume = drive}};
         if (card.problem) prepared.preflight.issues << *card.problem;
@@ -153,6 +154,7 @@ void TestQueue::tell(const CardItemPtr& card, const PipelineEvent& event) {
 void TestQueue::finish(const CardItemPtr& card, CardStatus status, const QList<Issue>& issues) {
     happens([&] { return isCopying(card); });
     PipelineResult result;
+    result.record.id = card->state().prepared->plan.recordID;
     result.record.projectID = project.id;
     result.record.roll = card->state().roll();
     result.record.status = status;

@@ -1,19 +1,28 @@
 #include "MHL/MHLJob.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
+
+#include <atomic>
+#include <csignal>
 
 #include <QDir>
 #include <QFileInfo>
 
 #include "Hashing/Hashing.h"
+#include "Kit/Command.h"
+#include "Kit/OtherMHLTool.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestHashLists.h"
 #include "MHL/MHLChain.h"
 #include "MHL/MHLReader.h"
 #include "MHL/MHLVerifier.h"
+#include "MHL/SumList.h"
 #include "Scan/FileScanner.h"
 #include "Support/SimpleXML.h"
 
@@ -52,6 +61,8 @@ protected:
         TestHashLists::writeEntries(card, entries, "in-place");
     }
 
+    void shootOn();
+
     static QMap<QString, std::optional<MHLAction>> actions(const QString& list) {
         QMap<QString, std::optional<MHLAction>> result;
         for (const MHLFileEntry& file : MHLReader::read(list, 1).files)
@@ -69,11 +80,27 @@ protected:
     const FixedClock clock{dateFromSeconds(1'714'516'200)};
 };
 
+// Ends the process before the next file gets its name, and so many before it.
+std::atomic<int> namesLeft = -1;
+
+void nameIsGiven() {
+    if (namesLeft >= 0 && namesLeft-- == 0) raise(SIGKILL);
+}
+
 constexpr auto original = MHLAction::original;
 constexpr auto verified = MHLAction::verified;
 constexpr auto failed = MHLAction::failed;
 
 }  // namespace
+
+// In the place of the system's.
+int rename(const char* from, const char* to) noexcept {
+    return renameat2(AT_FDCWD, from, AT_FDCWD, to, 0);
+}
+int renameat2(int fromFolder, const char* from, int toFolder, const char* to, unsigned flags) noexcept {
+    nameIsGiven();
+    return int(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+}
 
 TEST_F(MHLJobTests, EveryDriveGetsItsLists) {
     TestFiles::make(card, {{"._1.mov", 1}, {"CLIP/._2.mov", 1}, {".DS_Store", 1}, {"Käthe/"}});
@@ -132,6 +159,90 @@ TEST_F(MHLJobTests, TheCardsOwnListsComeAlong) {
         EXPECT_FALSE(QFileInfo::exists(roll + "/ascmhl/" + name)) << name;
     // The drive holds what was copied, whatever the card's list says.
     EXPECT_TRUE(MHLVerifier().verify(roll, false, {}).passed());
+}
+
+// The camera has deleted a clip, recorded another one and written its index again.
+void MHLJobTests::shootOn() {
+    QFile::remove(card + "/CLIP/1.mov");
+    TestFiles::make(card, {{"CLIP/3.mov", 3000}, {"INDEX.XML", 40}});
+}
+
+TEST_F(MHLJobTests, AReplacedFileBeginsANewHistory) {
+    TestFiles::make(disk.path("Day"), {{"_Berichte/"}});
+    const QString side = disk.path("Day/_Berichte/Prüfsummen/A/A001/");
+    listCard();  // so that the first history begins with a list that came with the card
+    MHLJob::write(copy({roll}, {xxh64, blake3}), {}, clock);
+    EXPECT_EQ(OtherMHLTool::problems(roll), QStringList());
+    const QStringList before = MHLChain::looseLists(roll + "/ascmhl");
+
+    shootOn();
+    for (int time = 0; time < 2; ++time) {  // the second one follows the first
+        const MHLJob::Result result = MHLJob::write(copy({roll}, {xxh64, blake3}), {}, clock);
+        EXPECT_EQ(result.destinations[roll].error, std::nullopt);
+        EXPECT_TRUE(result.issues.isEmpty());
+        EXPECT_EQ(OtherMHLTool::problems(roll), QStringList());
+        EXPECT_EQ(MHLVerifier().verify(roll, false, {}).ok.size(), 4);
+        EXPECT_EQ(MHLChain::load(roll + "/ascmhl").entries.size(), 1 + time);
+        EXPECT_EQ(TestFiles::listing(side + "ascmhl"), TestFiles::listing(roll + "/ascmhl"));
+    }
+    for (const QString& list : before) EXPECT_TRUE(QFileInfo::exists(roll + "/ascmhl/" + list + ".old"));
+
+    // A copy without such checksums leaves none that are wrong.
+    EXPECT_EQ(SumList::parse(TestFiles::read(side + "A001_BLAKE3.txt")).size(), 4);
+    TestFiles::make(card, {{"INDEX.XML", 50}});
+    JobState job = copy({roll});
+    job.destinations[0].files["INDEX.XML"].ownWrite = true;
+    MHLJob::write(job, {}, clock);
+    EXPECT_EQ(SumList::parse(TestFiles::read(side + "A001_BLAKE3.txt")).size(), 3);
+}
+
+// Another tool could not read the day any more.
+TEST_F(MHLJobTests, ListsThatTheDayRefersToStay) {
+    MHLJob::write(copy({roll}), {}, clock);
+    OtherMHLTool::seal(disk.path("Day"));
+    EXPECT_EQ(OtherMHLTool::problems(disk.path("Day")), QStringList());
+    shootOn();
+    MHLJob::write(copy({roll}), {}, clock);
+    EXPECT_EQ(OtherMHLTool::problems(disk.path("Day")), QStringList("differs INDEX.XML"));
+    EXPECT_TRUE(MHLVerifier().verify(roll, false, {}).passed());
+}
+
+TEST_F(MHLJobTests, ANewHistoryThatWasInterruptedIsPutRight) {
+    TestFiles::make(disk.path("Day"), {{"_Berichte/"}});
+    MHLJob::write(copy({roll}), {}, clock);
+    MHLJob::write(copy({roll}), {}, clock);
+    const auto asItWas = [&, day = disk.path("Day")] {
+        QDir(day).removeRecursively();
+        runTool("cp", {"-a", disk.path("saved"), day});
+    };
+    runTool("cp", {"-a", disk.path("Day"), disk.path("saved")});
+    shootOn();
+    bool isKilled = true;
+    int steps = 0;
+    for (; isKilled; ++steps) {
+        SCOPED_TRACE(steps);
+        asItWas();
+        const JobState job = copy({roll});
+        const pid_t child = fork();
+        if (child == 0) {
+            namesLeft = steps;
+            MHLJob::write(job, {}, clock);
+            _exit(0);
+        }
+        int status = 0;
+        ASSERT_EQ(waitpid(child, &status, 0), child);
+        isKilled = WIFSIGNALED(status);
+        EXPECT_FALSE(MHLReader::history(roll).isEmpty());
+        EXPECT_EQ(MHLChain::load(roll + "/ascmhl").verify(roll + "/ascmhl"), QStringList());
+
+        MHLJob::write(job, {}, clock);
+        EXPECT_EQ(OtherMHLTool::problems(roll), QStringList());
+        EXPECT_EQ(MHLVerifier().verify(roll, false, {}).ok.size(), 4);
+        const QString side = disk.path("Day/_Berichte/Prüfsummen/A/A001/ascmhl");
+        EXPECT_EQ(MHLChain::looseLists(side), MHLChain::looseLists(roll + "/ascmhl"));
+        EXPECT_EQ(MHLChain::load(side).entries, MHLChain::load(roll + "/ascmhl").entries);
+    }
+    EXPECT_GE(steps, 8);
 }
 
 TEST_F(MHLJobTests, TheCardsOldChecksumsOfOtherKindsDoNotCount) {

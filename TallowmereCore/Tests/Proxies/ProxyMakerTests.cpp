@@ -81,6 +81,9 @@ TEST(ProxyMaker, MakesWhatEditorsCanLinkToTheClip) {
          "hvc1", QSize(1920, 1012), 29.97, 2},
         {"b.mxf", "-c:v mpeg2video -g 12 -bf 2 -c:a pcm_s16le -timecode 10:00:00;02", Size::hd720, "avc1",
          QSize(1280, 676), 29.97, 1},
+        // Nothing in this one tells when its pictures are shown.
+        {"c.mxf", "-c:v libx264 -preset ultrafast -g 12 -bf 2 -c:a pcm_s16le -timecode 10:00:00;02",
+         Size::hd720, "avc1", QSize(1280, 676), 29.97, 1},
     };
     for (const Case& test : cases) {
         const QString clip = folder.path(test.clip);
@@ -111,7 +114,7 @@ TEST(ProxyMaker, MakesWhatEditorsCanLinkToTheClip) {
         }
         EXPECT_FALSE(ProxyMaker::make(clip, proxy, test.size)) << "it is there already";
     }
-    EXPECT_EQ(QDir(folder.path("new/Proxy")).entryList(QDir::Files | QDir::Hidden).size(), 2);
+    EXPECT_EQ(QDir(folder.path("new/Proxy")).entryList(QDir::Files | QDir::Hidden).size(), 3);
 }
 
 TEST(ProxyMaker, ChangesColoursByTheTable) {

@@ -104,6 +104,82 @@ TEST(ClipTester, SaysWhatIsBroken) {
     }
 }
 
+// Zeros are what a lost cluster looks like. The clips are long enough for an MXF file to have its index in
+// several parts, and for a decoder to pass off a picture that comes seconds late as the wanted one.
+TEST(ClipTester, FindsWhatIsMissingInLongClips) {
+    const TemporaryFolder folder;
+    constexpr char seconds30[] = "-f lavfi -i testsrc2=s=320x180:r=25:d=30 -f lavfi -i sine=r=48000:d=30";
+    const QString xdcam = u"-c:v mpeg2video -bf 2 -g 12 -b:v 4M -minrate 4M -maxrate 4M -bufsize 1M"_s;
+    const QString intra = u"-c:v libx264 -preset ultrafast -g 1 -b:v 6M"_s;
+    const QString h264 = u"-c:v libx264 -preset ultrafast -g 25 -bf 2 -b:v 4M"_s;
+    const QString hevc = u"-c:v libx265 -preset ultrafast -x265-params log-level=none:keyint=25 -b:v 3M"_s;
+    const QString first = u"first frame cannot be decoded"_s, middle = u"middle frame cannot be decoded"_s,
+                  last = u"last frame cannot be decoded"_s;
+    struct Case {
+        const char* name;
+        QString options;
+        double begin, end;  // parts of the file
+        QString reason;
+    };
+    const Case cases[] = {
+        {"long.mxf", xdcam, 0.02, 0.9, middle},
+        {"long.mxf", xdcam, 0.45, 0.55, middle},
+        {"intra.mxf", intra, 0.02, 0.9, middle},
+        {"intra.mxf", intra, 0.3, 0.6, middle},
+        {"intra.mxf", intra, 0.0002, 0.02, u"file cannot be opened"_s},
+        {"long.mp4", h264, 0.0005, 0.39, first},
+        {"long.mp4", h264, 0.4, 0.6, middle},
+        {"hevc.mp4", hevc, 0.0005, 0.1, first},
+        {"long.mts", h264, 0.45, 0.55, middle},
+        {"long.mts", h264, 0.9, 1, last},
+        {"cut.mkv", h264, 0.6, 1, u"file is truncated"_s},
+        {"cut.avi", u"-c:v mpeg4 -b:v 2M"_s, 0.6, 1, u"file is truncated"_s},
+        {"cut.wav", u"-vn"_s, 0.6, 1, u"file is truncated"_s},
+        {"cut-rf64.wav", u"-vn -rf64 always"_s, 0.6, 1, u"file is truncated"_s},
+        {"cut.w64", u"-vn"_s, 0.6, 1, u"file is truncated"_s},
+    };
+    QStringList good;
+    for (const Case& test : cases) {
+        const QString path = folder.path(test.name);
+        TestClips::make(path, seconds30, test.options);
+        if (!good.contains(test.name))
+            EXPECT_EQ(ClipTester::test(path)->status, ClipTestStatus::ok) << test.name;
+        good << test.name;
+        QByteArray content = TestFiles::read(path);
+        const auto begin = qsizetype(double(content.size()) * test.begin),
+                   end = qsizetype(double(content.size()) * test.end);
+        if (test.reason.contains(u"truncated"))
+            content.truncate(begin);
+        else
+            content.replace(begin, end - begin, QByteArray(end - begin, 0));
+        TestFiles::write(path, content);
+        const auto result = ClipTester::test(path);
+        EXPECT_EQ(result->status, ClipTestStatus::defective) << test.name << test.begin;
+        EXPECT_TRUE(reasons(result).join(u"; ").contains(test.reason))
+            << test.name << test.begin << reasons(result).join(u"; ").toStdString();
+    }
+    // A recorder that lost its power never filled in the length.
+    QByteArray unfinished = TestFiles::read(folder.path("cut.wav"));
+    unfinished.replace(unfinished.indexOf("data") + 4, 4, QByteArray(4, 0));
+    TestFiles::write(folder.path("unfinished.wav"), unfinished);
+    EXPECT_EQ(reasons(ClipTester::test(folder.path("unfinished.wav"))), QStringList());
+}
+
+// FFmpeg opens them, but knows nothing of what is in them.
+TEST(ClipTester, RawFormatsInMXFAreUntestable) {
+    const TemporaryFolder folder;
+    const QString path = folder.path("raw.mxf");
+    TestClips::make(path, inputs, "-c:v mpeg2video -c:a pcm_s24le");
+    QByteArray clip = TestFiles::read(path);
+    // The labels of the codec and of its wrapping become private ones.
+    for (const char* label : {"0401010304010202", "040101020d010301"}) {
+        const QByteArray known = QByteArray::fromHex(label);
+        clip.replace(known, known.first(4) + QByteArray::fromHex("0e06") + known.sliced(6));
+    }
+    TestFiles::write(path, clip);
+    EXPECT_EQ(ClipTester::test(path)->status, ClipTestStatus::untestable);
+}
+
 // FFmpeg goes on behind the damage and numbers the pictures as if nothing had been there.
 TEST(ClipTester, FindsAnOverwrittenPartOfAnMXF) {
     const TemporaryFolder folder;
@@ -132,7 +208,7 @@ TEST(ClipTester, FindsAnOverwrittenPartOfAnMXF) {
 TEST(ClipTester, FindsAnOverwrittenPartOfAnAVCHDClip) {
     const TemporaryFolder folder;
     TestClips::make(folder.path("good.mts"), inputs,
-                    "-c:v libx264 -flags +ildct+ilme -x264-params tff=1:bframes=3:keyint=50 -b:v 8M");
+                    "-c:v libx264 -flags +ildct+ilme -x264-params tff=1:bframes=3:keyint=25 -b:v 8M");
     QByteArray content = TestFiles::read(folder.path("good.mts"));
     const qsizetype size = content.size() / 4;
     content.replace(content.size() / 2 - size / 2, size, TestFiles::content(size));
@@ -178,7 +254,7 @@ TEST(ClipTester, JudgesWhatMediaHelperTells) {
     const MediaHelper::Answers none{.outcome = Outcome::noMedia};
     EXPECT_EQ(reasons(ClipTester::judge("a.mxf", "a", CardFamily::sonyVeniceXOCN, none)),
               QStringList{"format cannot be decoded on this Mac, structure checked only"});
-    EXPECT_EQ(ClipTester::judge("a.mxf", "a", {}, none)->status, ClipTestStatus::untestable);
+    EXPECT_EQ(reasons(ClipTester::judge("a.mxf", "a", {}, none)), QStringList{"file cannot be opened"});
 
     MediaHelper::Answers answers{.outcome = Outcome::answered};
     answers.facts =

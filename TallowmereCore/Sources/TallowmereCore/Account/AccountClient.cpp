@@ -30,6 +30,11 @@ struct TokenAnswer {
     std::optional<QString> email;
     JSON_FIELDS(TokenAnswer, deviceToken, email)
 };
+struct Verdict {
+    std::optional<bool> ok;
+    std::optional<QString> message;
+    JSON_FIELDS(Verdict, ok, message)
+};
 struct UploadAnswer {
     std::optional<QString> url;
     JSON_FIELDS(UploadAnswer, url)
@@ -64,9 +69,28 @@ QByteArray idempotencyKey(const QByteArray& data, const QString& name) {
     return SHA256::hex(data).toLatin1() + '+' + name.toUtf8();
 }
 
+std::optional<QString> tokenOf(const HTTPClient::Request& request) {
+    for (const auto& [name, value] : request.headers)
+        if (name == "Authorization") return QString::fromUtf8(value.mid(bearer.size()));
+    return std::nullopt;
+}
+
 void setJSON(HTTPClient::Request& request, const QByteArray& body) {
     request.headers.emplaceBack("Content-Type", "application/json");
     request.body = body;
+}
+
+// A server may also refuse with an answer that looks like success. One that can't be read is success.
+void requireAccepted(const QByteArray& answer) {
+    Verdict told;
+    try {
+        told = fromJSON<Verdict>(parseJSON(answer));
+    } catch (const TMError&) {
+        return;
+    }
+    if (told.ok != false) return;
+    throw AccountError::server(
+        200, told.message ? LText{*told.message, *told.message} : text(u"Abgelehnt."_s, u"Refused."_s));
 }
 
 // For places where a line break would begin a new header.
@@ -127,6 +151,20 @@ std::optional<QString> AccountClient::email() const {
     return Preferences::accountEmail.stored();
 }
 
+std::optional<QString> AccountClient::account() const {
+    return tokens.isMissing() ? std::nullopt : email();
+}
+
+void AccountClient::noteEmail(const QString& email) {
+    Preferences::accountEmail.set(email);
+}
+
+bool AccountClient::isRejected() {
+    const auto present = token();
+    const std::lock_guard guard(lock);
+    return present && present == rejectedToken;
+}
+
 void AccountClient::setTokenObserver(std::function<void()> observer) {
     tokens.setObserver(std::move(observer));
 }
@@ -153,13 +191,21 @@ QByteArray AccountClient::send(const HTTPClient::Request& request) {
         if (error.isCancelled()) throw;
         throw AccountError::transport(error.text());
     }
-    if (answer.status >= 200 && answer.status < 300) return answer.body;
+    const bool isDone = answer.status >= 200 && answer.status < 300;
+    const auto failure =
+        isDone ? std::nullopt : std::optional(AccountError::answered(answer.status, answer.body));
+    if (const auto used = tokenOf(request)) noteAnswer(*used, failure);
+    if (failure) throw *failure;
+    return answer.body;
+}
 
-    const auto error = AccountError::answered(answer.status, answer.body);
-    if (error.reason() == Reason::revoked)
-        for (const auto& [name, value] : request.headers)
-            if (name == "Authorization") tokens.forget(QString::fromUtf8(value.mid(bearer.size())));
-    throw error;
+void AccountClient::noteAnswer(const QString& used, const std::optional<AccountError>& failure) {
+    if (failure && failure->reason() == Reason::revoked) tokens.forget(used);
+    const std::lock_guard guard(lock);
+    if (failure && failure->reason() == Reason::notLinked)
+        rejectedToken = used;
+    else if (!failure && rejectedToken == used)
+        rejectedToken.reset();
 }
 
 // --- linking ---
@@ -205,11 +251,11 @@ void AccountClient::finishLink(const QString& code) {
     auto made = request("POST", u"api/v1/devices/token"_s);
     setJSON(made, jsonText(toJSON(TokenRequest{code, *verifier, deviceID()}), false));
     const auto answer = fromJSON<TokenAnswer>(parseJSON(send(made)));
+    // There is no address while the token changes: whoever finds the same one before and after has asked for
+    // the token that belongs to it.
+    Preferences::accountEmail.remove();
     tokens.set(answer.deviceToken);
-    if (answer.email)
-        Preferences::accountEmail.set(*answer.email);
-    else
-        Preferences::accountEmail.remove();
+    if (!answer.email.value_or(QString()).isEmpty()) Preferences::accountEmail.set(*answer.email);
     const std::lock_guard guard(lock);
     if (pendingVerifier != verifier) return;  // another link has begun
     pendingVerifier.reset();
@@ -241,7 +287,8 @@ AccountClient::Profile AccountClient::profile() {
     return fromJSON<Profile>(parseJSON(send(authorized("GET", u"api/v1/me"_s))));
 }
 
-std::optional<QString> AccountClient::upload(const QString& file, const QString& path) {
+std::optional<QString> AccountClient::upload(const QString& file, const QString& path,
+                                             const std::optional<QString>& account) {
     QByteArray data;
     try {
         data = readFile(file, uploadLimit);
@@ -252,10 +299,12 @@ std::optional<QString> AccountClient::upload(const QString& file, const QString&
     const QString target = withoutControls(path);
     const QByteArray boundary = "tm-" + QUuid::createUuid().toByteArray(QUuid::WithoutBraces).toUpper();
     auto made = authorized("POST", u"api/v1/upload"_s);
+    if (account && this->account() != account) throw AccountError(Reason::notLinked);
     made.headers.emplaceBack("Content-Type", "multipart/form-data; boundary=" + boundary);
     made.headers.emplaceBack("Idempotency-Key", idempotencyKey(data, target));
     made.body = form(boundary, target, Paths::name(file), data);
     const QByteArray answer = send(made);
+    requireAccepted(answer);
     try {
         return fromJSON<UploadAnswer>(parseJSON(answer)).url;
     } catch (const TMError&) {
@@ -267,7 +316,7 @@ void AccountClient::mail(const MailRequest& mail) {
     auto made = authorized("POST", u"api/v1/mail"_s);
     setJSON(made, jsonText(toJSON(mail), false));
     made.headers.emplaceBack("Idempotency-Key", idempotencyKey(*made.body, u"mail"_s));
-    send(made);
+    requireAccepted(send(made));
 }
 
 // --- phones ---

@@ -56,6 +56,12 @@ public:
     // An account was linked, but the keyring does not give its token.
     bool needsNewSignIn();
     std::optional<QString> email() const;
+    // The account that is linked, by its address, also while the keyring is locked. None while nobody is
+    // signed in, while that changes, and as long as the server has not told the address.
+    std::optional<QString> account() const;
+    void noteEmail(const QString& email);  // when linking did not tell it
+    // The server did not take the token when it was last asked, as if nobody was signed in.
+    bool isRejected();
     // Called on the main thread whenever a token has come or gone.
     void setTokenObserver(std::function<void()> observer);
 
@@ -69,7 +75,9 @@ public:
 
     Profile profile();
     // Gives the link to the stored file, if the server tells it. Also throws what reading the file throws.
-    std::optional<QString> upload(const QString& file, const QString& path);
+    // With an account, the file goes to nobody else.
+    std::optional<QString> upload(const QString& file, const QString& path,
+                                  const std::optional<QString>& account = std::nullopt);
     void mail(const MailRequest& request);
 
     // Tells the user's phones; gives how many got it.
@@ -89,6 +97,7 @@ private:
     HTTPClient::Request request(const QByteArray& method, const QString& path) const;
     HTTPClient::Request authorized(const QByteArray& method, const QString& path);
     QByteArray send(const HTTPClient::Request& request);
+    void noteAnswer(const QString& token, const std::optional<AccountError>& failure);
 
     const HTTPClient http;
     const std::shared_ptr<CancelToken> stopped = std::make_shared<CancelToken>();
@@ -96,6 +105,7 @@ private:
 
     mutable std::mutex lock;  // guards what follows
     std::optional<QString> pendingVerifier, pendingCheckCode;
+    std::optional<QString> rejectedToken;
 };
 
 constexpr auto rawValues(AccountClient::PushKind) {

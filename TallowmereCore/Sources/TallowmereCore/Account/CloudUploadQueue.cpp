@@ -31,9 +31,14 @@ bool isGone(const QString& file) {
     return !RawIO::stat(file) && (errno == ENOENT || errno == ENOTDIR);
 }
 
+// Reports that nobody owns yet are for any account.
+bool isFor(const Item& item, const std::optional<QString>& account) {
+    return !item.account || item.account == account;
+}
+
 auto find(QList<Item>& items, const Item& item) {
     return std::find_if(items.begin(), items.end(), [&](const Item& other) {
-        return other.file == item.file && other.path == item.path;
+        return other.file == item.file && other.path == item.path && isFor(other, item.account);
     });
 }
 
@@ -59,12 +64,13 @@ CloudUploadQueue::CloudUploadQueue(AccountClient& client, const QString& path, O
 }
 
 qsizetype CloudUploadQueue::waiting() const {
+    const auto account = client.account();
     const std::lock_guard guard(lock);
-    return items.size();
+    return std::ranges::count_if(items, [&](const Item& item) { return isFor(item, account); });
 }
 
 void CloudUploadQueue::add(const QString& file, const QString& path) {
-    const Item item{file, path};
+    const Item item{.file = file, .path = path, .account = client.account()};
     {
         const std::lock_guard guard(lock);
         if (find(items, item) == items.end()) items << item;
@@ -103,32 +109,46 @@ void CloudUploadQueue::run() {
 }
 
 std::optional<LText> CloudUploadQueue::uploadAll() {
-    for (;;) {
-        Item item;
-        {
-            const std::lock_guard guard(lock);
-            if (items.isEmpty()) return std::nullopt;
-            item = items.first();
-        }
-        const Version before = versionOf(item.file);
+    while (const auto item = next()) {
+        const Version before = versionOf(item->file);
         try {
-            if (!isGone(item.file)) deliver(item);
+            if (!isGone(item->file)) deliver(*item);
         } catch (const std::exception& error) {
-            failed(item, error);
+            failed(*item, error);
             return errorText(error);
         }
         // A report that was written anew meanwhile goes once more.
-        if (versionOf(item.file) == before) {
+        if (versionOf(item->file) == before) {
             const std::lock_guard guard(lock);
-            items.erase(find(items, item));
+            items.erase(find(items, *item));
         }
         save();
     }
+    return std::nullopt;
+}
+
+std::optional<Item> CloudUploadQueue::next() {
+    const auto account = client.account();
+    if (account) assignTo(*account);
+    const std::lock_guard guard(lock);
+    const auto item = std::ranges::find_if(items, [&](const Item& item) { return isFor(item, account); });
+    return item != items.end() ? std::optional(*item) : std::nullopt;
+}
+
+// Whoever signs in gets what waits for nobody, all of it: the rest must not go to yet another account.
+void CloudUploadQueue::assignTo(const QString& account) {
+    {
+        const std::lock_guard guard(lock);
+        if (std::ranges::all_of(items, [](const Item& item) { return item.account.has_value(); })) return;
+        for (Item& item : items)
+            if (!item.account) item.account = account;
+    }
+    save();
 }
 
 void CloudUploadQueue::deliver(const Item& item) {
     try {
-        client.upload(item.file, item.path);
+        client.upload(item.file, item.path, item.account);
     } catch (const AccountError& error) {
         if (error.reason() != AccountError::Reason::storageLocal) throw;
         ICloudDrive::save(item.file, item.path);

@@ -14,17 +14,20 @@ public:
         QString file;         // on this computer
         QString path;         // in the cloud
         qint64 attempts = 0;  // that failed for a reason which will not pass by itself
-        JSON_FIELDS(Item, file, path, attempts)
+        // Whom it is for, and nobody else. None: whoever signs in next.
+        std::optional<QString> account = std::nullopt;
+        JSON_FIELDS(Item, file, path, attempts, account)
         bool operator==(const Item&) const = default;
     };
-    // How many wait, and the error that ended the last run, if any. Called on the queue's thread.
+    // How many wait for the present account, and the error that ended the last run, if any. Called on the
+    // queue's thread.
     using Observer = std::function<void(qsizetype waiting, const std::optional<LText>& error)>;
 
     // The client has to outlive the queue. Whoever quits stops the client first, or waits for the upload
     // under way.
     CloudUploadQueue(AccountClient& client, const QString& path, Observer onChange = nullptr);
 
-    qsizetype waiting() const;
+    qsizetype waiting() const;  // for the present account
     void add(const QString& file, const QString& path);
     void process();
     void flush();  // waits until the file holds what waits
@@ -32,6 +35,8 @@ public:
 private:
     void run();
     std::optional<LText> uploadAll();  // gives the error that ended it
+    std::optional<Item> next();
+    void assignTo(const QString& account);
     void deliver(const Item& item);
     void failed(const Item& item, const std::exception& error);
     void save() { saver.save(); }

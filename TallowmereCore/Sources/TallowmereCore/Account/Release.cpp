@@ -47,11 +47,14 @@ bool Release::isWhole(const QString& folder) {
     try {
         auto missing = readList(folder);
         bool isRight = !missing.isEmpty();
+        quint64 room = largest;
         walkFolder(folder, [&](const FolderEntry& entry) {
             if (entry.kind == FolderEntry::Kind::folder) return isRight;
             if (unlisted.contains(entry.path)) return true;
-            isRight = isRight && entry.kind == FolderEntry::Kind::file &&
-                      missing.take(entry.path) == SHA256::ofFile(folder + u'/' + entry.path);
+            const QString digest = missing.take(entry.path);
+            isRight = isRight && entry.kind == FolderEntry::Kind::file && !digest.isEmpty() &&
+                      entry.size <= room && digest == SHA256::ofFile(folder + u'/' + entry.path);
+            room -= std::min(room, entry.size);
             return true;
         });
         return isRight && missing.isEmpty();

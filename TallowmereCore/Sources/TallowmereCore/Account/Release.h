@@ -20,6 +20,11 @@ struct Release {
     // not look at the files.
     static std::optional<QString> signer(const QString& folder);
 
-    // Whether the folder holds exactly what the list says, and nothing but files and folders.
+    // No release is larger, in bytes: whatever claims to be one may also be made to fill the disk, or to keep
+    // it busy for hours.
+    static constexpr qint64 largest = 1'024'000'000;
+
+    // Whether the folder holds exactly what the list says, and nothing but files and folders. What can't be
+    // right is not read. The list says nothing of the files' modes.
     static bool isWhole(const QString& folder);
 };

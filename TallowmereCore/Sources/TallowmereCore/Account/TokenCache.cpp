@@ -107,6 +107,11 @@ bool TokenCache::isRefused() const {
     return state->known && state->known->retryAt;
 }
 
+bool TokenCache::isMissing() const {
+    const std::lock_guard guard(state->lock);
+    return state->known && !state->known->token && !state->known->retryAt;
+}
+
 void TokenCache::set(const std::optional<QString>& token) {
     state->replace(token, std::unique_lock(state->lock));
 }

@@ -17,6 +17,7 @@ public:
     std::optional<QString> token();
     // The keyring refused when it was last asked. It is asked again after a while.
     bool isRefused() const;
+    bool isMissing() const;  // the keyring has none: nobody is signed in
 
     void set(const std::optional<QString>& token);
     void forget(const QString& token);  // unless there is another one by now

@@ -57,13 +57,12 @@ std::optional<Info> parse(const QByteArray& feed) {
     }
 }
 
-// "1.2.3-beta4" reads as 1, 2, 34.
+// "1.2.3-beta4" reads as 1, 2, 3, and so does "v1.2.3".
 QList<qint64> numbers(const QString& version) {
+    static const QRegularExpression dotted(u"[0-9][0-9.]*"_s);
     QList<qint64> numbers;
-    for (QString piece : version.split(u'.', Qt::SkipEmptyParts)) {
-        piece.removeIf([](QChar c) { return !c.isNumber(); });
+    for (const QString& piece : dotted.match(version).captured().split(u'.', Qt::SkipEmptyParts))
         numbers << Numbers::whole(piece).value_or(0);
-    }
     return numbers;
 }
 

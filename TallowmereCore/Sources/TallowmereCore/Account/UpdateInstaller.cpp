@@ -1,6 +1,7 @@
 #include "Account/UpdateInstaller.h"
 
 #include <errno.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <QCoreApplication>
@@ -9,8 +10,10 @@
 
 #include "Account/Release.h"
 #include "Files/RawIO.h"
+#include "Files/SaveProblems.h"
 #include "Hashing/Hashing.h"
 #include "Platform/FileIO.h"
+#include "Platform/FolderWalk.h"
 #include "Support/Numbers.h"
 #include "Support/Paths.h"
 #include "Volumes/Shell.h"
@@ -79,23 +82,54 @@ void removeLeftOvers(const QString& folder) {
     for (const QString& name : names) clear(folder + u'/' + name);
 }
 
-// A small file can unpack to more than the disk holds, while cards are copied. So tar asks every 100,000
-// records, which is 1 GB, and is ended.
-void unpack(const QString& image, const QString& folder) {
-    const auto result =
-        Shell::run(u"/bin/tar"_s,
-                   {u"--extract"_s, u"--file"_s, image, u"--directory"_s, folder, u"--no-same-owner"_s,
-                    u"--no-same-permissions"_s, u"--checkpoint=100000"_s,
-                    u"--checkpoint-action=exec=echo 'more than 1 GB' >&2; kill $PPID"_s},
-                   std::nullopt, 300);
-    if (result.status != 0) throw Failure(Reason::notAnImage, both(result.error.trimmed()));
+// For people, and without the system's own words where the disk is full.
+Failure diskFailure(int errorNumber, const QString& path) {
+    return Failure(Reason::other, SaveProblems::reason(TMError::io(path, errorNumber), path));
 }
 
-// A release for another system would be installed and then never start.
+// A small file can unpack to more than the disk holds, while cards are copied. So tar asks when it has read
+// that many records of 10 KiB, and is ended.
+void unpack(const QString& image, const QString& folder) {
+    const auto result = Shell::run(u"/bin/tar"_s,
+                                   {u"--extract"_s, u"--file"_s, image, u"--directory"_s, folder,
+                                    u"--no-same-owner"_s, u"--no-same-permissions"_s, u"--no-overwrite-dir"_s,
+                                    u"--checkpoint=%1"_s.arg(Release::largest / 10'240),
+                                    u"--checkpoint-action=exec=echo 'more than 1 GB' >&2; kill $PPID"_s},
+                                   std::nullopt, 300);
+    if (result.status == 0) return;
+    for (const int full : {ENOSPC, EDQUOT})  // tar speaks the language of this process
+        if (result.error.contains(QString::fromLocal8Bit(strerror(full)))) throw diskFailure(full, folder);
+    throw Failure(Reason::notAnImage, both(result.error.trimmed()));
+}
+
+void setMode(const QString& path, mode_t mode) {
+    if (chmod(QFile::encodeName(path).constData(), mode) != 0) throw diskFailure(errno, path);
+}
+
+bool isProgram(const QString& path) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.read(4) == "\177ELF";
+}
+
+// The maker signs what is in the files, not their modes. With those of the archive, anybody on the way could
+// lay down a version that never starts, in the place of one that does.
+void setModes(const QString& folder) {
+    walkFolder(folder, [&](const FolderEntry& entry) {
+        const QString path = folder + u'/' + entry.path;
+        if (entry.kind == FolderEntry::Kind::folder) setMode(path, 0755);
+        if (entry.kind != FolderEntry::Kind::file) return true;
+        setMode(path, 0644);
+        if (isProgram(path)) setMode(path, 0755);
+        return true;
+    });
+}
+
+// A release for another system, or without the program, would be installed and then never start.
 void requireLibraries(const QString& app) {
-    const QDir programs(app);
-    for (const QString& name : programs.entryList(QDir::Files | QDir::Executable)) {
-        const auto result = Shell::run(u"/usr/bin/ldd"_s, {programs.filePath(name)}, std::nullopt, 60);
+    const QDir folder(app);
+    const QStringList programs = folder.entryList(QDir::Files | QDir::Executable);
+    for (const QString& name : programs) {
+        const auto result = Shell::run(u"/usr/bin/ldd"_s, {folder.filePath(name)}, std::nullopt, 60);
         // It ends well even when something is missing.
         const QString told = QString::fromUtf8(result.output.value_or(QByteArray())) + result.error;
         for (const QString& line : told.split(u'\n'))
@@ -104,18 +138,20 @@ void requireLibraries(const QString& app) {
                               text(u"Die neue Version läuft nicht auf diesem System: %1"_s,
                                    u"The new version does not run on this system: %1"_s, line.trimmed()));
     }
+    if (!programs.contains(u"Vasterline"_s)) throw Failure(Reason::noAppInside);
 }
 
+// Who made it comes first: of anybody else's release, no file is read.
 void requireSigner(const QString& app, const QString& team) {
     const auto signer = UpdateInstaller::teamID(app);
-    if (!signer || !Release::isWhole(app))
-        throw Failure(Reason::other, text(u"Die Signatur der neuen Version ist beschädigt."_s,
-                                          u"The new version's signature is damaged."_s));
-    if (signer != team)
+    if (signer && signer != team)
         throw Failure(
             Reason::other,
             text(u"Die neue Version ist nicht vom selben Entwickler signiert und wurde verworfen."_s,
                  u"The new version is not signed by the same developer and was discarded."_s));
+    if (!signer || !Release::isWhole(app))
+        throw Failure(Reason::other, text(u"Die Signatur der neuen Version ist beschädigt."_s,
+                                          u"The new version's signature is damaged."_s));
 }
 
 }  // namespace
@@ -144,14 +180,20 @@ UpdateInstaller::Image UpdateInstaller::download(const UpdateCheck::Info& info, 
     Image image{privateFolder(QDir::tempPath() + u"/Vasterline-Update-"_s)};
     image.path = image.folder->filePath(u"release"_s);
     const auto file = std::make_shared<RawIO::File>(RawIO::createExclusive(image.path));
-    const auto answer =
-        http.send({.url = *url,
-                   .limit = std::clamp<qint64>(info.size.value_or(largestRelease), 0, largestRelease),
-                   .followRedirects = true,
-                   .cancel = cancel,
-                   .receive = [file](const QByteArray& piece) {
-                       RawIO::writeFully(file->fd(), piece.constData(), size_t(piece.size()));
-                   }});
+    HTTPClient::Answer answer;
+    try {
+        answer =
+            http.send({.url = *url,
+                       .limit = std::clamp<qint64>(info.size.value_or(largestRelease), 0, largestRelease),
+                       .followRedirects = true,
+                       .cancel = cancel,
+                       .receive = [file](const QByteArray& piece) {
+                           RawIO::writeFully(file->fd(), piece.constData(), size_t(piece.size()));
+                       }});
+    } catch (const TMError& error) {
+        if (error.errorNumber() == 0) throw;
+        throw diskFailure(error.errorNumber(), image.folder->path());
+    }
     if (answer.status != 200) throw Failure(Reason::other, both(u"HTTP"_s));
     verifyDownload(image.path, info);
     return image;
@@ -173,6 +215,7 @@ QString UpdateInstaller::stage(const QString& image, const QString& installed, c
     removeLeftOvers(place);
     const auto unpacked = privateFolder(place + u'/' + unpackedPrefix);
     unpack(image, unpacked->path());
+    setModes(unpacked->path());
     const QString app = findApp(unpacked->path(), identifier);
     validate(app, identifier, currentBuild);
     requireSigner(app, *team);

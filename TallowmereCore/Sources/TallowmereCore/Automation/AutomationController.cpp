@@ -1,6 +1,7 @@
 #include "Automation/AutomationController.h"
 
 #include "Automation/CardArrival.h"
+#include "Cards/ShootDay.h"
 #include "Files/AppLog.h"
 #include "Files/JSONStore.h"
 #include "Platform/Preferences.h"
@@ -40,7 +41,10 @@ struct AutomationController::Private {
 
 AutomationController::AutomationController(ContextPtr context, CardSteps steps)
     : d(std::make_unique<Private>(*this, std::move(context), std::move(steps))) {
-    d->preparation.automationOn = Preferences::automationOn.standard && !JSONStore::essentialDataLost();
+    const Date now = this->context()->clock->now();
+    if (JSONStore::essentialDataLost())
+        this->context()->history->seen.noteLoss({ShootDay::day(now, QTimeZone::systemTimeZone()), now});
+    d->preparation.automationOn = Preferences::automationOn.standard && !blockedByDataLoss();
     connect(&d->board, &Observable::changed, this, &Observable::changed);
     d->drives.onProjectChanged = [this] {
         if (onProjectChanged) onProjectChanged();
@@ -146,12 +150,8 @@ LText AutomationController::dataLossNote() {
     return CardPreparation::dataLossNote();
 }
 
-bool AutomationController::dataLossAccepted() const {
-    return d->preparation.dataLossAccepted;
-}
-
-void AutomationController::setDataLossAccepted(bool accepted) {
-    if (std::exchange(d->preparation.dataLossAccepted, accepted) == accepted) return;
+void AutomationController::acceptDataLoss() {
+    context()->history->seen.acceptLoss();
     for (const CardItemPtr& card : items())
         if (card->state().message == dataLossNote())
             card->change([](CardState& state) { state.message.reset(); });

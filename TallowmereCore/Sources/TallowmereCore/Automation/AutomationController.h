@@ -39,11 +39,10 @@ public:
     qint64 countdownSeconds() const;
     void setCountdownSeconds(qint64 seconds);
     void setGlobal(const GlobalSettings& settings);  // those of copying, which are in the context
-    // The history or the projects were lost, and nobody has said yet to copy all the same.
+    // The history or the projects were lost, perhaps long ago, and nobody has said yet to copy all the same.
     bool blockedByDataLoss() const;
     static LText dataLossNote();  // what a card says that is not started for it
-    bool dataLossAccepted() const;
-    void setDataLossAccepted(bool accepted);
+    void acceptDataLoss();
 
     // --- cards ---
     void prepare(const CardItemPtr& card);  // one that was started stays as it is, while its project exists

@@ -10,6 +10,9 @@ namespace {
 
 using State = BackupCheck::State;
 
+// Partitions up to this size hold no backups.
+constexpr quint64 smallPartition = 1'000'000'000;
+
 bool isPresent(const BackupCheck::Copy& copy) {
     return copy.state.kind == State::Kind::present;
 }
@@ -24,6 +27,23 @@ State look(const QString& folder, const QMap<QString, quint64>& files, const Vol
     if (missing == 0) return {.kind = State::Kind::present};
     if (!Disks::current()->isMounted(volume.mountPath, volume.uuid)) return {};
     return {.kind = State::Kind::missing, .missing = missing, .of = files.size()};
+}
+
+// Whether the drive that held the copy is connected, and the copy's volume is no longer on it. Volumes that
+// are not mounted count too; where one can't be told, nothing is said.
+bool isErased(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
+    if (!copy.volumeUUID || copy.physicalIdentity.isEmpty()) return false;
+    const auto drive = std::ranges::find_if(volumes, [&](const VolumeInfo& volume) {
+        return PhysicalIdentity::shareADrive(volume.physicalIdentity, copy.physicalIdentity);
+    });
+    if (drive == volumes.end()) return false;
+    for (const DiskInfo& part : Disks::current()->all()) {
+        const bool isThere = std::ranges::any_of(
+            part.physicalDisks, [&](const QString& disk) { return drive->physicalDisks.contains(disk); });
+        const bool isUnknown = !part.volumeUUID && part.name != part.wholeDisk && part.size > smallPartition;
+        if (isThere && (isUnknown || part.volumeUUID == copy.volumeUUID)) return false;
+    }
+    return true;
 }
 
 LText stateText(const State& state) {
@@ -80,7 +100,7 @@ BackupCheck BackupCheck::checkAndNote(const CardRecord& record, const QList<Volu
     QList<History::Look> looks;
     for (qsizetype index = 0; index < found.copies.size(); ++index) {
         const State::Kind kind = found.copies[index].state.kind;
-        if (kind == State::Kind::present || kind == State::Kind::missing)
+        if (kind == State::Kind::present || kind == State::Kind::missing || kind == State::Kind::replaced)
             looks.append({record.id, record.copies[index], kind == State::Kind::present});
     }
     history.noteLooks(looks);
@@ -101,10 +121,7 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QStri
                                        [=] { return std::optional(look(folder, files, volume)); });
         return answer.value_or(State());
     }
-    const bool isReplaced = std::any_of(volumes.begin(), volumes.end(), [&](const VolumeInfo& volume) {
-        return volume.uuid && volume.name == copy.volumeName;
-    });
-    if (isReplaced) return {.kind = State::Kind::replaced};
+    if (isErased(copy, volumes)) return {.kind = State::Kind::replaced};
     // What was gone does not come back because its drive leaves.
     return copy.lostAt ? State{.kind = State::Kind::missing, .missing = files.size(), .of = files.size()}
                        : State();

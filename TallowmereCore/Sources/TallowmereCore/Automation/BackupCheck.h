@@ -13,7 +13,7 @@ struct BackupCheck {
             missing,       // the drive is connected, but files are absent or have another size
             present,       // every file is there with its size
             damaged,       // a check found files different or missing, and none has passed since
-            replaced,      // the drive was erased, or another one has its name
+            replaced,      // the drive was erased since
             notConnected,  // or it does not answer: it can't be checked now
         };
         Kind kind = Kind::notConnected;

@@ -38,7 +38,7 @@ CardPreparation::CardPreparation(CardBoard& board, Countdowns& countdowns, CopyS
       projectChanged(std::move(projectChanged)) {}
 
 bool CardPreparation::isBlockedByDataLoss() const {
-    return JSONStore::essentialDataLost() && !dataLossAccepted;
+    return board.context->history->seen.loss().has_value();
 }
 
 LText CardPreparation::dataLossNote() {

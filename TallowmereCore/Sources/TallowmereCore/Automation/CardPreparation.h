@@ -23,7 +23,6 @@ public:
     void cancel(const CardItemPtr& card);
 
     bool automationOn = false;
-    bool dataLossAccepted = false;
     bool isBlockedByDataLoss() const;
     static LText dataLossNote();
 

@@ -137,8 +137,7 @@ void CardRun::openRecord() {
                    .dayNumber = plan.dayNumber});
     job = JobState(card.cardRoot, card.cardVolume ? card.cardVolume->uuid : std::nullopt, card.scan,
                    context->global().algorithms(), context->global().copyMode, {});
-    for (const QUuid& id : context->history->record(record.id).value_or(record).jobIDs)
-        if (const auto earlier = context->jobs->load(id)) earlierJobs << *earlier;
+    earlierJobs = CopyTraces::jobs(context->history->record(record.id).value_or(record), *context->jobs);
     save([&](CardRecord& stored) {
         stored.cameraName = plan.cameraName;
         stored.roll = plan.roll;
@@ -210,6 +209,7 @@ void CardRun::makeFolders() {
 
 void CardRun::copy() {
     job.ownBadCopies = CopyTraces::ownBadCopies(earlierJobs, job.destinations);
+    job.olderVersions = CopyTraces::olderVersions(record, earlierJobs, job);
     // After a crash, its phase tells that the copy had begun.
     JobState begun = job;
     begun.phase = JobPhase::copying;

@@ -2,10 +2,8 @@
 
 #include "Cards/MediaTypes.h"
 #include "Cards/ShootDay.h"
-#include "Files/JSONStore.h"
 #include "Files/SaveProblems.h"
 #include "History/CardDays.h"
-#include "Support/Paths.h"
 
 namespace {
 
@@ -254,9 +252,14 @@ TrafficLight CardStandings::light() const {
     return worst == TrafficLight::safe && !isAllSafe ? TrafficLight::idle : worst;
 }
 
-std::optional<LText> CardStandings::doubt() {
-    if (JSONStore::essentialDataLost())
+std::optional<LText> CardStandings::doubt() const {
+    if (board.context->history->seen.loss())
         return text("Verlauf oder Projekte waren beschädigt: Niemand weiß, was noch auf den Karten ist.",
                     "History or projects were damaged: nobody knows what else is on the cards.");
+    if (SaveProblems::concernCards())
+        return text(
+            "Der Verlauf lässt sich nicht speichern. Beim nächsten Start wüsste Vasterline nichts mehr "
+            "davon.",
+            "The history can't be saved. At the next start, Vasterline would know nothing of it.");
     return std::nullopt;
 }

@@ -52,7 +52,7 @@ public:
     TrafficLight light() const;
 
     // What speaks against everything that the history says: it was damaged, or can't be saved.
-    static std::optional<LText> doubt();
+    std::optional<LText> doubt() const;
 
     // Which levels of the light a situation stands for.
     static TrafficLight lightOf(CardSituation situation);

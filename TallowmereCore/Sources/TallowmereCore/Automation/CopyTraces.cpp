@@ -2,7 +2,9 @@
 
 #include <QSet>
 
+#include "Cards/MediaTypes.h"
 #include "Support/IssueCode.h"
+#include "Support/Text.h"
 
 namespace {
 
@@ -22,7 +24,36 @@ Folder& folderAt(const FolderPlace& place, QList<Folder>& folders) {
     return folders.last();
 }
 
-void note(const JobState& job, const DestinationState& destination, QMap<QString, Date>& bad) {
+// The card gave other data when it was read again: nobody knows which were right.
+bool isDoubtful(const JobState& job, const QString& path) {
+    const auto second = job.secondReadHashes.constFind(path);
+    return second != job.secondReadHashes.constEnd() && job.sourceHash(path) != *second;
+}
+
+// The faulty copies in one folder, with their checksums.
+QMap<QString, QString> badCopies(const QList<JobState>& jobs, const FolderPlace& place) {
+    QMap<QString, QString> bad;
+    for (const JobState& job : jobs)
+        for (const DestinationState& earlier : job.destinations) {
+            if (!placeOf(earlier).isSameAs(place)) continue;
+            for (auto file = earlier.files.begin(); file != earlier.files.end(); ++file) {
+                const bool isUnproved = isDoubtful(job, file.key());
+                if (const auto copy = file->ownBadCopy())
+                    bad[file.key()] = *copy;
+                else if (isUnproved && file->ownWrite.value_or(false) && file->verifiedHash)
+                    bad[file.key()] = *file->verifiedHash;
+                else if (!isUnproved && file->status == DestFileStatus::verified &&
+                         file->verifiedHash == bad.value(file.key()))
+                    bad.remove(file.key());
+            }
+        }
+    return bad;
+}
+
+using ReadBefore = QMap<QString, QSet<QString>>;  // checksums by path
+
+void note(const JobState& job, const DestinationState& destination, const ReadBefore& before,
+          QMap<QString, Date>& bad) {
     QSet<QString> notRead;
     for (const Issue& issue : job.issues)
         if (issue.path && issue.isOf("source-")) notRead << *issue.path;
@@ -35,6 +66,10 @@ void note(const JobState& job, const DestinationState& destination, QMap<QString
                 if (!notRead.contains(file.key())) bad[file.key()] = job.createdAt;
                 break;
             case DestFileStatus::conflict:
+                // An older version of the card's file: the folder is what it was.
+                if (before.value(file.key()).contains(file->verifiedHash.value_or(QString()))) break;
+                bad[file.key()] = job.createdAt;
+                break;
             case DestFileStatus::verifyFailed:
                 bad[file.key()] = job.createdAt;
                 break;
@@ -62,22 +97,52 @@ VerifiedCopy CopyTraces::verifiedCopy(const DestinationState& destination, const
 std::optional<QMap<QString, QMap<QString, QString>>> CopyTraces::ownBadCopies(
     const QList<JobState>& jobs, const QList<DestinationState>& destinations) {
     QMap<QString, QMap<QString, QString>> found;
+    for (const DestinationState& destination : destinations)
+        if (const auto bad = badCopies(jobs, placeOf(destination)); !bad.isEmpty())
+            found[destination.rootPath] = bad;
+    return found.isEmpty() ? std::nullopt : std::optional(found);
+}
+
+QList<JobState> CopyTraces::jobs(const CardRecord& record, const JobStore& store) {
+    QList<JobState> jobs;
+    for (const QUuid& id : record.jobIDs)
+        if (const auto job = store.load(id)) jobs << *job;
+    return jobs;
+}
+
+std::optional<QMap<QString, QList<QMap<QString, QString>>>> CopyTraces::olderVersions(
+    const CardRecord& record, const QList<JobState>& jobs, const JobState& next) {
+    // A folder on a drive may have the name in another Unicode form.
+    QMap<QString, QList<QMap<QString, QString>>> known;
+    const auto add = [&](const QString& path, const QMap<QString, QString>& checksums) {
+        QList<QMap<QString, QString>>& versions = known[Text::composed(path)];
+        if (!checksums.isEmpty() && !versions.contains(checksums)) versions << checksums;
+    };
     for (const JobState& job : jobs)
-        for (const DestinationState& earlier : job.destinations)
-            for (const DestinationState& destination : destinations) {
-                if (!placeOf(earlier).isSameAs(placeOf(destination))) continue;
-                for (auto file = earlier.files.begin(); file != earlier.files.end(); ++file)
-                    if (const auto copy = file->ownBadCopy()) found[destination.rootPath][file.key()] = *copy;
-            }
+        for (auto file = job.sourceHashes.begin(); file != job.sourceHashes.end(); ++file)
+            if (!MediaTypes::ofFile(file.key()).isFootage()) add(file.key(), *file);
+    for (auto file = record.fileHashes.begin(); file != record.fileHashes.end(); ++file)
+        if (!MediaTypes::ofFile(file.key()).isFootage()) add(file.key(), {{rawValue(next.primary()), *file}});
+
+    QMap<QString, QList<QMap<QString, QString>>> found;
+    for (const ScannedFile& file : next.files)
+        if (const auto versions = known.constFind(Text::composed(file.relativePath));
+            versions != known.cend())
+            found[file.relativePath] = *versions;
     return found.isEmpty() ? std::nullopt : std::optional(found);
 }
 
 QList<FolderPlace> CopyTraces::refuted(const QList<JobState>& jobs, const QList<ScannedFile>& files,
                                        const QList<VerifiedCopy>& copies) {
     QList<Folder> folders;
-    for (const JobState& job : jobs)
+    ReadBefore before;
+    for (const JobState& job : jobs) {
         for (const DestinationState& destination : job.destinations)
-            note(job, destination, folderAt(placeOf(destination), folders).bad);
+            note(job, destination, before, folderAt(placeOf(destination), folders).bad);
+        for (auto file = job.sourceHashes.begin(); file != job.sourceHashes.end(); ++file)
+            if (const auto hash = job.sourceHash(file.key()); hash && !isDoubtful(job, file.key()))
+                before[file.key()] << *hash;
+    }
 
     QList<FolderPlace> refuted;
     for (const Folder& folder : std::as_const(folders)) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Engine/JobState.h"
+#include "Engine/JobStore.h"
 #include "History/CardRecord.h"
 
 // What the copy jobs of one card have left in its folders on the drives. `jobs` are in the order in which
@@ -13,6 +13,15 @@ VerifiedCopy verifiedCopy(const DestinationState& destination, const QString& ha
 // The faulty copies that this system wrote itself and may replace, as JobState::ownBadCopies for a new job.
 std::optional<QMap<QString, QMap<QString, QString>>> ownBadCopies(
     const QList<JobState>& jobs, const QList<DestinationState>& destinations);
+
+// The jobs that are still stored, in the order in which they ran.
+QList<JobState> jobs(const CardRecord& record, const JobStore& store);
+
+// Cameras write their index and state files again. What the card had there before is ours to replace, as
+// JobState::olderVersions for the next job. Clips, photos and sound are never among them.
+std::optional<QMap<QString, QList<QMap<QString, QString>>>> olderVersions(const CardRecord& record,
+                                                                          const QList<JobState>& jobs,
+                                                                          const JobState& next);
 
 // The roll folders that lack one of the files or hold a wrong or unreadable one, for
 // History::upsertKeepingUserEdits: no job and no further copy has verified that file there since. Files that

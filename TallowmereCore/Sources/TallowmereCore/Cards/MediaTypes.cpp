@@ -111,19 +111,7 @@ MediaType MediaTypes::ofFile(QStringView path) {
 }
 
 bool MediaTypes::isFootage(QStringView path) {
-    const MediaType type = ofFile(path);
-    switch (type.kind) {
-        case video:
-        case audio:
-        case image:
-        case raw:
-            return true;
-        case folder:
-        case sidecar:
-        case other:
-            break;
-    }
-    return type.is(cardSound) || type.is(cardPhoto);
+    return ofFile(path).isFootage();
 }
 
 QSet<QString> MediaTypes::extensions(MediaUse use) {

@@ -35,6 +35,11 @@ struct MediaType {
     MediaUses uses;
 
     bool is(MediaUse use) const { return uses.testFlag(use); }
+    // What a camera or a recorder records, and never writes again: clips, photos and sound.
+    bool isFootage() const {
+        return kind == FileKind::video || kind == FileKind::raw || kind == FileKind::image ||
+               kind == FileKind::audio || is(MediaUse::cardSound) || is(MediaUse::cardPhoto);
+    }
 };
 
 // Quick enough to be asked for every file of a card. Upper and lower case are the same.

@@ -213,6 +213,7 @@ void CheckPhase::applySecondRead(const ReadPass& pass) {
                  "als verdächtig.",
                  "The second read returned different data for %1. Card and reader are suspect.", path),
             path, true);
+        recorder.copiesUnproved(path);
     }
 }
 

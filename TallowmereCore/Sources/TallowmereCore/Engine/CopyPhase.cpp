@@ -2,6 +2,7 @@
 
 #include <QDir>
 
+#include "Engine/Obstacle.h"
 #include "Files/PartialFiles.h"
 #include "Support/ByteFormat.h"
 #include "Support/IssueCode.h"
@@ -72,7 +73,8 @@ CopyPhase::CopyPhase(Conductor& conductor, JobRecorder& recorder, JobState& job,
       recorder(recorder),
       job(job),
       onStateChange(std::move(onStateChange)),
-      context(conductor.context) {}
+      context(conductor.context),
+      blocked(size_t(job.destinations.size())) {}
 
 // --- destinations ------------------------------------------------------------------------------------------
 
@@ -80,8 +82,14 @@ struct CopyPhase::Prepared {
     std::shared_ptr<const HeldFolder> folder;
     std::optional<TMError> error;
     bool isGone = false;
+    QList<Blocked> blocked;
     QList<QString> undone;  // files that should be there
 };
+
+bool CopyPhase::isBelow(const QString& path, const QList<Blocked>& folders) {
+    return std::ranges::any_of(folders,
+                               [&](const Blocked& folder) { return Paths::liesIn(path, folder.path); });
+}
 
 void CopyPhase::prepareDestinations(bool isResumed) {
     std::vector<std::future<Prepared>> preparations;
@@ -116,7 +124,14 @@ void CopyPhase::prepareDestinations(bool isResumed) {
                 syncParents(path, mount ? mount->mountPoint : u"/"_s);
                 drive->device->signOfLife();
                 for (const QString& name : folders) {
-                    folder->makeFolder(name);
+                    if (isBelow(name, result.blocked)) continue;
+                    try {
+                        folder->makeFolder(name);
+                    } catch (const TMError& error) {
+                        const TMError reason = Obstacle::explained(error, *folder, name + u'/');
+                        if (reason.errorNumber() != 0) throw;
+                        result.blocked << Blocked{name, reason};  // the drive takes all others
+                    }
                     drive->device->signOfLife();
                 }
                 PartialFiles::removeLeftOvers(folder->heldPath(), [&] {
@@ -148,6 +163,8 @@ void CopyPhase::prepareDestinations(bool isResumed) {
         if (result.isGone) recorder.driveGone(i);
         if (result.error) recorder.markOffline(i, result.error->text());
         for (const QString& path : result.undone) job.destinations[i].files.remove(path);
+        for (const Blocked& folder : result.blocked) recorder.folderBlocked(i, folder.path, folder.reason);
+        blocked[size_t(i)] = result.blocked;
     }
 }
 
@@ -156,22 +173,23 @@ void CopyPhase::flushDestinations() {
     for (qsizetype i = 0; i < job.destinations.size(); ++i) {
         if (job.destinations[i].offline) continue;
         const CopyPlacePtr drive = context->drives[size_t(i)];
-        flushes.emplace_back(
-            i, conductor.send(drive, [drive, folders = job.directories]() -> std::optional<TMError> {
-                const Device::Use use(*drive->device);
-                const HeldFolder& root = *drive->folder;
-                try {
-                    // The new names of the copies are in their folders.
-                    root.syncFolder({});
-                    for (const QString& folder : folders) {
-                        root.syncFolder(folder);
-                        drive->device->signOfLife();
-                    }
-                } catch (const TMError& error) {
-                    return error;
+        QStringList folders = job.directories;
+        folders.removeIf([&](const QString& folder) { return isBelow(folder, blocked[size_t(i)]); });
+        flushes.emplace_back(i, conductor.send(drive, [drive, folders]() -> std::optional<TMError> {
+            const Device::Use use(*drive->device);
+            const HeldFolder& root = *drive->folder;
+            try {
+                // The new names of the copies are in their folders.
+                root.syncFolder({});
+                for (const QString& folder : folders) {
+                    root.syncFolder(folder);
+                    drive->device->signOfLife();
                 }
-                return flushThroughMarker(root);
-            }));
+            } catch (const TMError& error) {
+                return error;
+            }
+            return flushThroughMarker(root);
+        }));
     }
     for (auto& [destination, flush] : flushes) {
         const bool isDone = conductor.await(context->drives[size_t(destination)], flush);
@@ -230,6 +248,18 @@ bool CopyPhase::hasRoom() const {
     return line.size() < mostFiles && bytes < mostBytes;
 }
 
+QList<FileCopy::Hashes> CopyPhase::olderVersions(const QString& relativePath) const {
+    QList<FileCopy::Hashes> versions;
+    if (!job.olderVersions) return versions;
+    for (const QMap<QString, QString>& stored : job.olderVersions->value(relativePath)) {
+        FileCopy::Hashes hashes;
+        for (auto hash = stored.begin(); hash != stored.end(); ++hash)
+            if (const auto algorithm = fromRawValue<HashAlgorithm>(hash.key())) hashes[*algorithm] = *hash;
+        versions << hashes;
+    }
+    return versions;
+}
+
 FileCopyPtr CopyPhase::start(const ScannedFile& file) {
     std::vector<FileCopy::Target> targets;
     for (qsizetype i = 0; i < job.destinations.size(); ++i) {
@@ -238,6 +268,7 @@ FileCopyPtr CopyPhase::start(const ScannedFile& file) {
         const bool isOpen = status == DestFileStatus::pending || status == DestFileStatus::failed ||
                             status == DestFileStatus::verifyFailed;
         if (destination.offline || context->drives[size_t(i)]->device->isGivenUp() || !isOpen) continue;
+        if (isBelow(file.relativePath, blocked[size_t(i)])) continue;
         std::optional<QString> badCopy = destination.files.value(file.relativePath).ownBadCopy();
         if (!badCopy && job.ownBadCopies) {
             const auto copies = job.ownBadCopies->value(destination.rootPath);
@@ -246,7 +277,8 @@ FileCopyPtr CopyPhase::start(const ScannedFile& file) {
         targets.push_back({i, badCopy});
     }
     if (targets.empty()) return nullptr;
-    const auto copy = std::make_shared<FileCopy>(context, file, std::move(targets), job.mode);
+    const auto copy = std::make_shared<FileCopy>(context, file, std::move(targets),
+                                                 olderVersions(file.relativePath), job.mode);
     if (context->card->failure)
         copy->loseCard(*context->card->failure);
     else

@@ -21,9 +21,15 @@ public:
 
 private:
     struct Prepared;
+    struct Blocked {  // a folder that a drive cannot take
+        QString path;
+        TMError reason;
+    };
+    static bool isBelow(const QString& path, const QList<Blocked>& folders);
 
     void openCard();
     FileCopyPtr start(const ScannedFile& file);
+    QList<FileCopy::Hashes> olderVersions(const QString& relativePath) const;
     bool hasRoom() const;
     void endLine();
 
@@ -32,5 +38,6 @@ private:
     JobState& job;
     const std::function<void()> onStateChange;
     const CopyContextPtr context;
-    std::deque<FileCopyPtr> line;  // the files on their way, in job order; none for files without work
+    std::vector<QList<Blocked>> blocked;  // by destination
+    std::deque<FileCopyPtr> line;         // the files on their way, in job order; none for files without work
 };

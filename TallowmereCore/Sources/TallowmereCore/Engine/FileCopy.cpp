@@ -4,6 +4,7 @@
 
 #include "Engine/BlockHasher.h"
 #include "Engine/ReadBlocks.h"
+#include "Files/SetAside.h"
 
 namespace {
 
@@ -20,10 +21,12 @@ double seconds(const timespec& time) {
 
 }  // namespace
 
-FileCopy::FileCopy(CopyContextPtr context, ScannedFile file, std::vector<Target> targets, CopyMode mode)
+FileCopy::FileCopy(CopyContextPtr context, ScannedFile file, std::vector<Target> targets,
+                   QList<Hashes> olderVersions, CopyMode mode)
     : file(std::move(file)),
       context(std::move(context)),
       targets(std::move(targets)),
+      olderVersions(std::move(olderVersions)),
       mode(mode),
       ticket(std::make_unique<Device::Ticket>(this->context->card->device)) {}
 
@@ -48,7 +51,7 @@ void FileCopy::run() {
 
 void FileCopy::copy() {
     std::vector<Part> parts;
-    for (const Target& target : targets) parts.push_back(start(target));
+    for (const Target& target : targets) parts.push_back(start(target, {algorithmsToLook()}));
     std::vector<Part> writing;
     std::vector<Part> comparing;
     const auto sortOut = [&] {
@@ -76,11 +79,34 @@ void FileCopy::copy() {
     for (const Part& part : comparing) noteExisting(part, *hashes);
 }
 
-FileCopy::Part FileCopy::start(const Target& target, bool replace) {
+// The settings may have changed since the card was last copied.
+QList<HashAlgorithm> FileCopy::algorithmsToLook() const {
+    QList<HashAlgorithm> algorithms{context->primary()};
+    for (const Hashes& version : olderVersions)
+        if (std::ranges::none_of(algorithms, [&](HashAlgorithm known) { return version.contains(known); }) &&
+            !version.isEmpty())
+            algorithms << version.firstKey();
+    return algorithms;
+}
+
+bool FileCopy::isOlderVersion(const Hashes& existing) const {
+    return std::ranges::any_of(olderVersions, [&](const Hashes& version) {
+        bool isKnown = false;
+        for (auto hash = existing.begin(); hash != existing.end(); ++hash) {
+            const auto known = version.constFind(hash.key());
+            if (known == version.constEnd()) continue;
+            if (*known != *hash) return false;
+            isKnown = true;
+        }
+        return isKnown;
+    });
+}
+
+FileCopy::Part FileCopy::start(const Target& target, Writer::Order order) {
     const std::lock_guard guard(lock);
     if (finished) throw TMError::cancelled();
     const CopyPlacePtr& drive = context->drives[size_t(target.destination)];
-    const Part part{target, std::make_shared<Writer>(context, drive, file, replace)};
+    const Part part{target, std::make_shared<Writer>(context, drive, file, std::move(order))};
     started.push_back(part);
     context->crew.start(drive->device, [writer = part.writer] { writer->run(); });
     return part;
@@ -202,19 +228,20 @@ void FileCopy::noteExisting(const Part& part, const Hashes& hashes) {
         return;
     }
     const Writer::Existing& existing = *result.existing;
-    if (existing.isPlainFile && existing.size == file.size &&
-        existing.hash == hashes.value(context->primary())) {
-        note([file = file, destination, hash = existing.hash](JobRecorder& job) {
-            job.identical(file, destination, hash);
-        });
-    } else if (existing.isPlainFile && part.target.badCopy == existing.hash) {
-        const Part replacing = start(part.target, true);
-        if (noteCopies({replacing}, readCard({replacing}, 1, hashes)))
+    const QString hash = existing.hashes.value(context->primary());
+    const auto replace = [&](const QString& keepAs) {
+        const Part replacing = start(part.target, {.replace = true, .keepAs = keepAs});
+        return noteCopies({replacing}, readCard({replacing}, 1, hashes));
+    };
+    if (existing.isPlainFile && existing.size == file.size && hash == hashes.value(context->primary())) {
+        note([file = file, destination, hash](JobRecorder& job) { job.identical(file, destination, hash); });
+    } else if (existing.isPlainFile && part.target.badCopy == hash) {
+        if (replace({}))
             note([file = file, destination](JobRecorder& job) { job.ownCopyReplaced(file, destination); });
+    } else if (existing.isPlainFile && isOlderVersion(existing.hashes)) {
+        replace(SetAside::placeOf(file.relativePath, hash));
     } else {
-        note([file = file, destination, hash = existing.hash](JobRecorder& job) {
-            job.conflict(file, destination, hash);
-        });
+        note([file = file, destination, hash](JobRecorder& job) { job.conflict(file, destination, hash); });
     }
 }
 

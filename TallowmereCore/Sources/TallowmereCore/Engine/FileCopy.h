@@ -8,12 +8,15 @@
 // them in the job's order.
 class FileCopy {
 public:
+    using Hashes = QMap<HashAlgorithm, QString>;
     struct Target {
         qsizetype destination = 0;       // in the job
         std::optional<QString> badCopy;  // the checksum of a faulty copy of our own that may lie there
     };
 
-    FileCopy(CopyContextPtr context, ScannedFile file, std::vector<Target> targets, CopyMode mode);
+    // `olderVersions` are the checksums of what the card had in the file's place before.
+    FileCopy(CopyContextPtr context, ScannedFile file, std::vector<Target> targets,
+             QList<Hashes> olderVersions, CopyMode mode);
 
     void run();  // the thread
 
@@ -31,14 +34,15 @@ public:
 
 private:
     using Entry = std::function<void(JobRecorder&)>;
-    using Hashes = QMap<HashAlgorithm, QString>;
     struct Part {  // one destination's part in the file
         Target target;
         WriterPtr writer;
     };
 
     void copy();
-    Part start(const Target& target, bool replace = false);
+    Part start(const Target& target, Writer::Order order);
+    QList<HashAlgorithm> algorithmsToLook() const;
+    bool isOlderVersion(const Hashes& existing) const;
     SourceRead readCard(const std::vector<Part>& parts, quint64 reads,
                         const std::optional<Hashes>& expected = {});
     void feed(const std::vector<Part>& parts, quint64 reads, SourceRead& read);
@@ -50,6 +54,7 @@ private:
 
     const CopyContextPtr context;
     const std::vector<Target> targets;
+    const QList<Hashes> olderVersions;
     const CopyMode mode;
     std::unique_ptr<Device::Ticket> ticket;  // for the first read: the card is read in the job's order
     std::atomic<quint64> bytesRead = 0;

@@ -3,6 +3,7 @@
 #include <errno.h>
 
 #include "Support/IssueCode.h"
+#include "Support/Paths.h"
 #include "Support/TimedCall.h"
 
 namespace {
@@ -152,7 +153,7 @@ void JobRecorder::registerDestError(qsizetype destination, const TMError& error,
                                     const std::optional<QString>& path) {
     DestinationState& state = job.destinations[destination];
     const CopyPlacePtr drive = context->drives[size_t(destination)];
-    ++state.ioErrors;
+    if (error.errorNumber() != 0) ++state.ioErrors;  // else the drive is not to blame (Obstacle)
     if (drive->isGone) return;  // one drop-out is one problem, however many files it touches
     const bool isHung = error.errorNumber() == ETIMEDOUT;
     // A drive that was pulled out still looks mounted and answers with all kinds of errors.
@@ -167,6 +168,15 @@ void JobRecorder::registerDestError(qsizetype destination, const TMError& error,
           path);
 }
 
+void JobRecorder::folderBlocked(qsizetype destination, const QString& folder, const TMError& reason) {
+    for (const ScannedFile& file : std::as_const(job.files))
+        if (Paths::liesIn(file.relativePath, folder)) failed(file, destination, reason.description());
+    raise(Severity::error, "dest-write",
+          text("Schreibfehler auf „%1“ bei %2: %3", "Write error on “%1” at %2: %3",
+               job.destinations[destination].volumeName, folder, reason.text()),
+          folder);
+}
+
 void JobRecorder::copyDiffers(qsizetype destination, const QString& relativePath) {
     DestinationState& state = job.destinations[destination];
     state.files[relativePath].status = DestFileStatus::verifyFailed;
@@ -174,6 +184,17 @@ void JobRecorder::copyDiffers(qsizetype destination, const QString& relativePath
           text("Prüfung fehlgeschlagen auf „%1“: %2 stimmt nicht mit der Karte überein.",
                "Verification failed on “%1”: %2 does not match the card.", state.volumeName, relativePath),
           relativePath);
+}
+
+void JobRecorder::copiesUnproved(const QString& relativePath) {
+    for (DestinationState& destination : job.destinations) {
+        const auto copy = destination.files.find(relativePath);
+        if (copy == destination.files.end() || !copy->ownWrite.value_or(false)) continue;
+        if (copy->status != DestFileStatus::verified && copy->status != DestFileStatus::copied) continue;
+        if (!copy->verifiedHash) copy->verifiedHash = job.sourceHash(relativePath);
+        copy->status = DestFileStatus::verifyFailed;
+        copy->message = u"second read differs"_s;
+    }
 }
 
 void JobRecorder::driveGone(qsizetype destination) {

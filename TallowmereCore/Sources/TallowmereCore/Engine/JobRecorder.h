@@ -36,7 +36,12 @@ public:
     void registerDestError(qsizetype destination, const TMError& error,
                            const std::optional<QString>& relativePath);
     void markOffline(qsizetype destination, const LText& reason);
+    // A folder that the drive cannot take, with all files that belong into it.
+    void folderBlocked(qsizetype destination, const QString& folder, const TMError& reason);
     void copyDiffers(qsizetype destination, const QString& relativePath);
+    // Nobody knows which of the card's two reads was right. The copies that this job made of the first one
+    // count as faulty, so that the next run compares them again, and replaces them if need be.
+    void copiesUnproved(const QString& relativePath);
     void driveGone(qsizetype destination);
 
     void raise(Severity severity, IssueCode code, const LText& message,

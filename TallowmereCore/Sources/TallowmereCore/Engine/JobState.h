@@ -44,6 +44,9 @@ struct JobState {
     // Destination root, relative path, primary checksum of a faulty copy that an interrupted attempt left
     // there.
     std::optional<QMap<QString, QMap<QString, QString>>> ownBadCopies;
+    // Relative path, checksums as in sourceHashes: what the card had there when it was copied before. Where a
+    // destination still has one of these, it is replaced and kept (SetAside).
+    std::optional<QMap<QString, QList<QMap<QString, QString>>>> olderVersions;
     QMap<QString, QString> secondReadHashes;
     QList<Issue> issues;
     QList<Issue> resolvedIssues;  // of earlier attempts, set aside by a resume
@@ -81,7 +84,7 @@ struct JobState {
 
     JSON_FIELDS(JobState, version, id, createdAt, sourceRoot, sourceVolumeUUID, sourceFingerprint, files,
                 skippedOnSource, directories, algorithms, mode, destinations, sourceHashes, ownBadCopies,
-                secondReadHashes, issues, resolvedIssues, resumeCount, phase, copyStarted, copyEnded,
-                verifyStarted, verifyEnded, secondReadDone, finalCheckPassed, sourceChanged)
+                olderVersions, secondReadHashes, issues, resolvedIssues, resumeCount, phase, copyStarted,
+                copyEnded, verifyStarted, verifyEnded, secondReadDone, finalCheckPassed, sourceChanged)
     bool operator==(const JobState&) const = default;
 };

@@ -3,8 +3,10 @@
 #include <errno.h>
 #include <unistd.h>
 
+#include "Engine/Obstacle.h"
 #include "Engine/ReadBlocks.h"
 #include "Files/PartialFiles.h"
+#include "Files/WholeFile.h"
 #include "Platform/FileIO.h"
 #include "Support/Paths.h"
 
@@ -19,13 +21,13 @@ constexpr quint64 leastMeteredSize = 8 * 1024 * 1024;
 
 }  // namespace
 
-Writer::Writer(CopyContextPtr context, CopyPlacePtr drive, ScannedFile file, bool replace)
+Writer::Writer(CopyContextPtr context, CopyPlacePtr drive, ScannedFile file, Order order)
     : context(std::move(context)),
       drive(std::move(drive)),
       file(std::move(file)),
-      replaces(replace),
+      order(std::move(order)),
       capacity(size_t(std::max<qint64>(1, this->context->options.buffersPerDestination))),
-      task(replace ? Task::write : Task::look),
+      task(this->order.replace ? Task::write : Task::look),
       givenUp(this->drive->device->isGivenUp()) {
     if (givenUp) result.error = this->context->silenceError();
 }
@@ -33,9 +35,10 @@ Writer::Writer(CopyContextPtr context, CopyPlacePtr drive, ScannedFile file, boo
 void Writer::run() {
     std::optional<TMError> error;
     try {
-        if (replaces || !foundSomething()) write();
+        if (order.replace || !foundSomething()) write();
     } catch (const TMError& caught) {
-        error = caught;
+        const Device::Use use(*drive->device);
+        error = Obstacle::explained(caught, *drive->folder, file.relativePath);
     } catch (const std::exception& caught) {
         error = TMError::message(errorText(caught));
     }
@@ -116,12 +119,11 @@ bool Writer::foundSomething() {
 
     Existing existing{S_ISREG(status->st_mode), quint64(status->st_size), {}};
     if (existing.isPlainFile) {
-        const HashAlgorithm primary = context->primary();
         const auto stop = [this] { return context->isCancelled() || drive->device->isGivenUp(); };
         const auto read =
-            readAndHash(*drive, file.relativePath, existing.size, {primary}, *context->pool, stop);
+            readAndHash(*drive, file.relativePath, existing.size, order.algorithms, *context->pool, stop);
         existing.size = read.size;
-        existing.hash = read.hashes.value(primary);
+        existing.hashes = read.hashes;
     }
     const std::lock_guard guard(lock);
     result.existing = existing;
@@ -211,8 +213,19 @@ void Writer::finish(const RawIO::File& output, const QString& temporary) {
     agreeToCommit();
     {
         const Device::Use use(*drive->device);
-        drive->folder->putInPlace(temporary, file.relativePath, replaces);
+        if (!order.keepAs.isEmpty()) keepReplaced();
+        agreeToCommit();
+        drive->folder->putInPlace(temporary, file.relativePath, order.replace);
     }
     const std::lock_guard guard(lock);
     result.isInPlace = true;
+}
+
+// A copy, so that there is always one of the two in the file's place, whatever happens.
+void Writer::keepReplaced() const {
+    const HeldFolder& folder = *drive->folder;
+    if (folder.stat(order.keepAs)) return;  // from a run that ended right here
+    folder.makeFolder(Paths::parent(order.keepAs));
+    WholeFile::copy(folder.heldPath() + u'/' + file.relativePath, folder, order.keepAs, false,
+                    [this] { drive->device->signOfLife(); });
 }

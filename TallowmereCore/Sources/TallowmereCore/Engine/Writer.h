@@ -13,7 +13,14 @@ public:
     struct Existing {
         bool isPlainFile = false;
         quint64 size = 0;
-        QString hash;  // in the job's first algorithm; empty for anything but a plain file
+        QMap<HashAlgorithm, QString> hashes;  // none for anything but a plain file
+    };
+
+    // What to do with something that lies there.
+    struct Order {
+        QList<HashAlgorithm> algorithms;  // to look at it
+        bool replace = false;             // it writes whatever is there
+        QString keepAs = {};              // where the replaced one is kept; below the drive's folder
     };
 
     // How it went, once finished.
@@ -24,8 +31,7 @@ public:
         bool isInPlace = false;
     };
 
-    // With `replace` it writes whatever is there.
-    Writer(CopyContextPtr context, CopyPlacePtr drive, ScannedFile file, bool replace = false);
+    Writer(CopyContextPtr context, CopyPlacePtr drive, ScannedFile file, Order order);
 
     void run();  // the thread
 
@@ -53,13 +59,14 @@ private:
     void write();
     BlockPtr next();
     void finish(const RawIO::File& output, const QString& temporary);
+    void keepReplaced() const;
     template <class Work>
     void timed(quint64 bytes, Work work);
 
     const CopyContextPtr context;
     const CopyPlacePtr drive;
     const ScannedFile file;
-    const bool replaces;
+    const Order order;
     const size_t capacity;  // blocks in the queue
 
     std::mutex lock;  // guards what follows

@@ -22,6 +22,7 @@ constexpr qint64 noLimit = std::numeric_limits<qint64>::max();
 std::mutex keepLock;  // guards what follows
 QList<QString> unreadablePaths;
 QSet<QString> lostPaths;
+QSet<QString> outdatedPaths;  // loaded in an older state than the last one
 QMap<QString, bool> healthy;  // whether a file last loaded or saved well, by clean path
 
 QString backupOf(const QString& path) {
@@ -41,6 +42,15 @@ QString behindLinks(QString path) {
 void setHealthy(const QString& path, bool good) {
     const std::lock_guard guard(keepLock);
     healthy.insert(cleanPath(path), good);
+}
+
+QString unsavedMark(const QString& path) {
+    return path + u".unsaved"_s;
+}
+
+void noteOutdated(const QString& path) {
+    const std::lock_guard guard(keepLock);
+    outdatedPaths.insert(cleanPath(path));
 }
 
 // A file that this process has not read yet is looked at before it may take the place of a backup copy.
@@ -159,6 +169,7 @@ void JSONStore::saveText(const QList<QByteArray>& pieces, const QString& store) 
 void JSONStore::Details::load(const QString& store, const Reader& read) {
     const QString path = behindLinks(store);
     const auto tryFile = [&](const QString& file) { read(readFile(file, noLimit)); };
+    if (QFileInfo::exists(unsavedMark(store))) noteOutdated(store);
     try {
         tryFile(path);
         setHealthy(path, true);
@@ -172,6 +183,7 @@ void JSONStore::Details::load(const QString& store, const Reader& read) {
         }
         try {
             tryFile(backupOf(path));
+            noteOutdated(store);
             return;
         } catch (const std::exception&) {
         }
@@ -212,9 +224,23 @@ QSet<QString> JSONStore::lost() {
 }
 
 bool JSONStore::essentialDataLost() {
-    const QSet<QString> paths = lost();
-    return std::any_of(paths.begin(), paths.end(), [](const QString& path) {
-        return path.endsWith(QLatin1String("/history.json")) ||
-               path.endsWith(QLatin1String("/projects.json"));
-    });
+    const std::lock_guard guard(keepLock);
+    return std::ranges::any_of(lostPaths,
+                               [](const QString& path) {
+                                   return holdsCards(path) || path.endsWith(QLatin1String("/projects.json"));
+                               }) ||
+           std::ranges::any_of(outdatedPaths, holdsCards);
+}
+
+bool JSONStore::holdsCards(const QString& path) {
+    return path.endsWith(QLatin1String("/history.json")) || path.endsWith(QLatin1String("/seen-cards.json"));
+}
+
+void JSONStore::noteUnsaved(const QString& path, bool isUnsaved) {
+    if (!holdsCards(path)) return;
+    QFile mark(unsavedMark(path));
+    if (isUnsaved)
+        (void)mark.open(QIODevice::WriteOnly);  // an empty file finds its place on a full disk, too
+    else
+        mark.remove();
 }

@@ -27,8 +27,12 @@ void keepAside(const QString& path);
 
 QList<QString> unreadable();  // the set-aside copies of this process
 QSet<QString> lost();         // files that could be loaded neither from themselves nor from their backup copy
-// The history or the projects are among the lost ones.
+// Nobody knows any more what this file held last: the history, the cards that were seen or the projects are lost, or
+// the newest state of the first two was unreadable, or could not be saved before the process ended.
 bool essentialDataLost();
+bool holdsCards(const QString& path);  // it says which cards are safe
+// Remembers beside an essential file that its newest state is in memory only, in case the process ends so.
+void noteUnsaved(const QString& path, bool isUnsaved);
 
 namespace Details {
 using Reader = std::function<void(const QByteArray&)>;  // throws when the content is not what it should be

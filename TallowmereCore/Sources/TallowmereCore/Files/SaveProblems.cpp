@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "Files/AppLog.h"
+#include "Files/JSONStore.h"
 #include "Platform/Preferences.h"
 #include "Support/IssueCode.h"
 #include "Support/MainThread.h"
@@ -59,6 +60,7 @@ void SaveProblems::report(const QString& path, const std::exception& error) {
             return;  // one line for each new reason
         problems.insert(path, Issue(Severity::error, "save-failed", message, path));
     }
+    JSONStore::noteUnsaved(path, true);
     AppLog::write(u"Saving %1 failed: %2"_s.arg(path, errorText(error).en));
     announce();
 }
@@ -68,6 +70,7 @@ void SaveProblems::clear(const QString& path) {
         const std::lock_guard guard(lock);
         if (problems.remove(path) == 0) return;
     }
+    JSONStore::noteUnsaved(path, false);
     AppLog::write(u"Saved %1 after all"_s.arg(path));
     announce();
 }
@@ -75,6 +78,11 @@ void SaveProblems::clear(const QString& path) {
 QList<Issue> SaveProblems::all() {
     const std::lock_guard guard(lock);
     return problems.values();
+}
+
+bool SaveProblems::concernCards() {
+    const std::lock_guard guard(lock);
+    return std::any_of(problems.keyBegin(), problems.keyEnd(), JSONStore::holdsCards);
 }
 
 void SaveProblems::setObserver(std::function<void()> observer) {

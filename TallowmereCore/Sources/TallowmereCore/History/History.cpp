@@ -86,9 +86,11 @@ CardRecord merged(CardRecord record, const CardRecord& stored, const QList<Folde
     };
     QList<EarlierCopy> earlier;
     for (VerifiedCopy& copy : std::exchange(record.copies, {})) {
-        // The run knows nothing of a check that was made since.
-        if (const VerifiedCopy* known = findPlace(stored.copies, copy))
-            copy.damagedAt = known->damagedAt > copy.verifiedAt ? known->damagedAt : std::nullopt;
+        // The run knows nothing of what was found since. When it has verified the copy anew, that was before.
+        const VerifiedCopy* known = findPlace(stored.copies, copy);
+        const bool isSame = known && known->verifiedAt == copy.verifiedAt;
+        copy.damagedAt = isSame ? known->damagedAt : std::nullopt;
+        copy.lostAt = isSame ? known->lostAt : std::nullopt;
         if (isRefuted(copy))
             earlier.append({copy, record.files});
         else
@@ -444,5 +446,6 @@ void History::save() {
 }
 
 void History::flush() {
+    seen.flush();
     saver.flush();
 }

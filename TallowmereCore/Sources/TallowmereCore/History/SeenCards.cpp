@@ -44,7 +44,8 @@ std::optional<CardSight> SeenCards::card(const QUuid& id) const {
 }
 
 void SeenCards::see(CardSight sight) {
-    update([&](QList<CardSight>& cards) {
+    update([&](SeenCardsData& data) {
+        QList<CardSight>& cards = data.cards;
         const auto known =
             std::ranges::find_if(cards, [&](const CardSight& other) { return isSameCard(other, sight); });
         if (known != cards.end()) {
@@ -62,14 +63,15 @@ void SeenCards::see(CardSight sight) {
 }
 
 void SeenCards::change(const QUuid& id, const std::function<void(CardSight&)>& change) {
-    update([&](QList<CardSight>& cards) {
-        for (CardSight& sight : cards)
+    update([&](SeenCardsData& data) {
+        for (CardSight& sight : data.cards)
             if (sight.id == id) change(sight);
     });
 }
 
 void SeenCards::settle(const QUuid& id) {
-    update([&](QList<CardSight>& cards) {
+    update([&](SeenCardsData& data) {
+        QList<CardSight>& cards = data.cards;
         const auto settled = std::ranges::find(cards, id, &CardSight::id);
         if (settled == cards.end()) return;
         const CardSight card = *settled;
@@ -77,13 +79,28 @@ void SeenCards::settle(const QUuid& id) {
     });
 }
 
-void SeenCards::update(const std::function<void(QList<CardSight>&)>& change) {
+std::optional<DataLoss> SeenCards::loss() const {
+    const std::lock_guard guard(lock);
+    return data.loss;
+}
+
+void SeenCards::noteLoss(const DataLoss& loss) {
+    update([&](SeenCardsData& data) {
+        if (!data.loss) data.loss = loss;
+    });
+}
+
+void SeenCards::acceptLoss() {
+    update([](SeenCardsData& data) { data.loss.reset(); });
+}
+
+void SeenCards::update(const std::function<void(SeenCardsData&)>& change) {
     {
         const std::lock_guard guard(lock);
-        QList<CardSight> next = data.cards;
+        SeenCardsData next = data;
         change(next);
-        if (next == data.cards) return;
-        data.cards = next;
+        if (next == data) return;
+        data = next;
         ++changes;
     }
     saver.save();

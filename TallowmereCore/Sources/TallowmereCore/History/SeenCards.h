@@ -7,12 +7,22 @@
 #include "Files/StoreSaver.h"
 #include "History/CardSight.h"
 
+// Something that the application knew of the cards was lost. Until somebody has dealt with it, no card is safe.
+struct DataLoss {
+    QString day;  // the shooting day on which it was noticed, "yyyy-MM-dd"
+    Date noticedAt{};
+
+    JSON_FIELDS(DataLoss, day, noticedAt)
+    bool operator==(const DataLoss&) const = default;
+};
+
 // The whole content of seen-cards.json.
 struct SeenCardsData {
     qint64 version = 1;
     QList<CardSight> cards;  // the last seen last
+    std::optional<DataLoss> loss;
 
-    JSON_FIELDS(SeenCardsData, version, cards)
+    JSON_FIELDS(SeenCardsData, version, cards, loss)
     bool operator==(const SeenCardsData&) const = default;
 };
 
@@ -34,10 +44,14 @@ public:
     // Nothing on it is missing in the backups, or a copy has begun that knows what is.
     void settle(const QUuid& id);
 
+    std::optional<DataLoss> loss() const;
+    void noteLoss(const DataLoss& loss);  // the first one counts
+    void acceptLoss();
+
     void flush();
 
 private:
-    void update(const std::function<void(QList<CardSight>&)>& change);
+    void update(const std::function<void(SeenCardsData&)>& change);
 
     mutable std::mutex lock;  // guards what follows
     SeenCardsData data;

@@ -3,11 +3,13 @@
 #include <QDir>
 
 #include "Files/AppLog.h"
+#include "Files/SetAside.h"
 #include "Files/WholeFile.h"
 #include "MHL/MHLChain.h"
 #include "MHL/MHLLocation.h"
 #include "Platform/FolderWalk.h"
 #include "Scan/FileScanner.h"
+#include "Support/Paths.h"
 #include "Support/ReadFile.h"
 #include "Support/SimpleXML.h"
 
@@ -24,9 +26,11 @@ QStringList ListFiles::copyMissing(const QString& from, const HeldFolder& to) {
     QStringList leftOut;
     walkFolder(from, [&](const FolderEntry& entry) {
         if (FileScanner::isSystemName(entry.name) || entry.path == MHLChain::fileName) return false;
+        if (SetAside::isName(entry.name) || entry.path == Paths::name(SetAside::folder)) return false;
         if (entry.kind == FolderEntry::Kind::unreadable) leftOut << entry.path;
         if (entry.kind == FolderEntry::Kind::folder) to.makeFolder(entry.path);
         if (entry.kind != FolderEntry::Kind::file || to.stat(entry.path)) return true;
+        if (to.stat(SetAside::nameOf(entry.path))) return true;
         QByteArray content;
         try {
             content = readFile(from + u'/' + entry.path, SimpleXML::hashListLimit);
@@ -39,4 +43,10 @@ QStringList ListFiles::copyMissing(const QString& from, const HeldFolder& to) {
         return true;
     });
     return leftOut;
+}
+
+void ListFiles::setAside(const HeldFolder& folder, const QStringList& lists) {
+    if (lists.isEmpty()) return;
+    for (const QString& list : lists) folder.putInPlace(list, SetAside::nameOf(list), true);
+    folder.syncFolder({});
 }

@@ -62,4 +62,5 @@ struct MHLGeneration {
     QList<MHLDirectoryEntry> directories;
     std::optional<MHLDirectoryEntry> root;
     QList<QString> ignorePatterns;
+    QList<QString> references;  // the lists of folders below that it includes
 };

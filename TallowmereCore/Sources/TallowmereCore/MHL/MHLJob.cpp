@@ -13,6 +13,7 @@
 #include "MHL/MHLLocation.h"
 #include "MHL/MHLReader.h"
 #include "MHL/MHLWriter.h"
+#include "MHL/PresentLists.h"
 #include "MHL/SumList.h"
 #include "Scan/FileScanner.h"
 #include "Support/IssueCode.h"
@@ -23,18 +24,21 @@
 
 namespace {
 
-QStringList ignorePatterns(const JobState& job) {
+// The files that a copy has left out, and what `others` leave out. No pattern hides a listed file.
+QStringList ignorePatterns(const JobState& job, const QStringList& others,
+                           const QList<MHLWriter::FileInput>& listed) {
     QSet<QString> names;
     for (const QString& path : job.skippedOnSource) {
         const QString name = Paths::name(path);
         names << (name.startsWith(QLatin1String("._")) ? u"._*"_s : MHLIgnore::literal(name));
     }
+    for (const QString& pattern : others) names << pattern;
     QStringList patterns(names.begin(), names.end());
     // A pipe may have the name of a clip in another folder, which has to stay listed.
     patterns.removeIf([&](const QString& pattern) {
-        return std::any_of(job.files.begin(), job.files.end(), [&](const ScannedFile& file) {
-            return MHLIgnore::matches(pattern, file.relativePath);
-        });
+        const auto isHidden = [&](const auto& path) { return MHLIgnore::matches(pattern, path); };
+        return std::ranges::any_of(job.files, isHidden, &ScannedFile::relativePath) ||
+               std::ranges::any_of(listed, isHidden, &MHLWriter::FileInput::path);
     });
     patterns.sort();
     return patterns;
@@ -71,28 +75,19 @@ public:
     QString write(const MHLCreator& creator, bool isCardThere) {
         VolumeFolder::require(destination.rootPath, {destination.volumeMountPath, destination.volumeUUID});
         heart.beat();
-        readKnown(isCardThere && MHLJob::carryOverSourceHistory(job, destination));
+        QStringList ofCard;
+        if (isCardThere && MHLJob::carryOverSourceHistory(job, destination))
+            ofCard = MHLChain::looseLists(job.sourceRoot + u"/ascmhl"_s);
         heart.beat();
+        const PresentLists present(destination.rootPath, ofCard, [this] { heart.beat(); });
+        if (!ofCard.isEmpty()) known = present.expected();
 
-        QList<MHLWriter::FileInput> files;
-        for (const ScannedFile& file : job.files) {
-            const auto hashes = hashesOf(file);
-            if (hashes.isEmpty()) continue;
-            files << MHLWriter::FileInput{file.relativePath,     file.size,
-                                          file.modificationDate, hashes,
-                                          action(file),          job.copyEnded.value_or(clock.now())};
-        }
-        const MHLWriter writer{creator, clock, QTimeZone::systemTimeZone()};
-        const QStringList all = folders();
-        const QString list =
-            writer.writeGeneration(destination.rootPath, files, all, u"transfer"_s, ignorePatterns(job));
+        const QString list = canFollow(present) ? writeNext(creator) : beginAnew(creator, present);
         heart.beat();
-        if (job.algorithms.contains(HashAlgorithm::blake3)) {
-            try {
-                MHLJob::writeBlake3List(job, destination);
-            } catch (const TMError& error) {
-                AppLog::write(u"BLAKE3 list not written: "_s + error.description());
-            }
+        try {
+            MHLJob::writeBlake3List(job, destination);
+        } catch (const TMError& error) {
+            AppLog::write(u"BLAKE3 list not written: "_s + error.description());
         }
         return list;
     }
@@ -100,13 +95,79 @@ public:
     QStringList contradictions;  // good copies that differ from the card's own lists
 
 private:
-    void readKnown(bool cardHasLists) {
-        if (!cardHasLists) return;
-        try {
-            known = MHLReader::expectedHashes(MHLReader::history(destination.rootPath));
-        } catch (const TMError& error) {
-            AppLog::write(u"the card's hash lists cannot be read: "_s + error.description());
+    // Whether the new list may stand behind the ones that are there. See PresentLists.
+    bool canFollow(const PresentLists& present) const {
+        const auto isReplaced = [&](const ScannedFile& file) {
+            const auto first = present.first(file.relativePath);
+            if (!first || !isVerified(file)) return false;
+            if (first->size != 0 && first->size != file.size) return true;
+            bool isCompared = false;
+            for (const MHLHashValue& hash : first->hashes) {
+                const auto copied = job.sourceHash(file.relativePath, hash.algorithm);
+                if (copied && *copied != hash.value) return true;
+                isCompared |= copied.has_value();
+            }
+            return !isCompared && isWritten(file);
+        };
+        const bool isTrue = !present.hasStrays() && std::ranges::none_of(job.files, isReplaced);
+        return isTrue || present.areReferredTo();
+    }
+
+    QString writeNext(const MHLCreator& creator) {
+        QList<MHLWriter::FileInput> files;
+        for (const ScannedFile& file : job.files)
+            if (const auto hashes = hashesOf(file); !hashes.isEmpty())
+                files << entry(file, hashes, action(file));
+        return writer(creator).writeGeneration(destination.rootPath, files, folders(), u"transfer"_s,
+                                               ignorePatterns(job, {}, files));
+    }
+
+    // Names everything that the old lists name, too: what is no longer on the card still lies here.
+    QString beginAnew(const MHLCreator& creator, const PresentLists& present) const {
+        MHLReader::Entries old = present.named();
+        QList<MHLWriter::FileInput> files;
+        for (const ScannedFile& file : job.files) {
+            const auto hashes = hashesOf(file);
+            const bool isHere = isVerified(file) || isWritten(file);
+            if (hashes.isEmpty() || (!isHere && old.contains(MHLReader::key(file.relativePath)))) continue;
+            files << entry(file, hashes, isVerified(file) ? MHLAction::original : MHLAction::failed);
+            old.remove(MHLReader::key(file.relativePath));
         }
+        for (const MHLFileEntry& file : std::as_const(old)) {
+            MHLWriter::FileInput input{file.path, file.size,           file.lastModification,
+                                       {},        MHLAction::original, clock.now()};
+            for (const MHLHashValue& hash : file.hashes) {
+                input.hashes.insert(hash.algorithm, hash.value);
+                if (hash.action == MHLAction::failed) input.action = MHLAction::failed;
+                if (hash.hashDate) input.hashDate = *hash.hashDate;
+            }
+            if (!input.hashes.isEmpty()) files << input;
+        }
+        return writer(creator).beginHistory(destination.rootPath, files, folders(), u"transfer"_s,
+                                            ignorePatterns(job, present.ignorePatterns(), files));
+    }
+
+    MHLWriter writer(const MHLCreator& creator) const {
+        return {creator, clock, QTimeZone::systemTimeZone()};
+    }
+
+    MHLWriter::FileInput entry(const ScannedFile& file, const QMap<HashAlgorithm, QString>& hashes,
+                               MHLAction action) const {
+        return {file.relativePath,
+                file.size,
+                file.modificationDate,
+                hashes,
+                action,
+                job.copyEnded.value_or(clock.now())};
+    }
+
+    bool isVerified(const ScannedFile& file) const {
+        return destination.status(file.relativePath) == DestFileStatus::verified;
+    }
+
+    // By this job, whatever became of it.
+    bool isWritten(const ScannedFile& file) const {
+        return destination.files.value(file.relativePath).ownWrite.value_or(false);
     }
 
     // Those of the card and those of the drive, which may hold a name in another Unicode form.
@@ -130,7 +191,7 @@ private:
     }
 
     MHLAction action(const ScannedFile& file) {
-        if (destination.status(file.relativePath) != DestFileStatus::verified) return MHLAction::failed;
+        if (!isVerified(file)) return MHLAction::failed;
         const auto entry = known.constFind(MHLReader::key(file.relativePath));
         const auto hash = entry == known.constEnd() ? std::nullopt : entry->hash(job.primary());
         if (!hash) return MHLAction::original;
@@ -143,8 +204,8 @@ private:
     const JobState& job;
     const DestinationState& destination;
     const FixedClock clock;
-    Heartbeat& heart;  // beats between steps that take seconds
-    MHLReader::Entries known;
+    Heartbeat& heart;          // beats between steps that take seconds
+    MHLReader::Entries known;  // what came with the card
 };
 
 // A card that has just hung must not keep the drives from their lists, and another one may lie in its place.
@@ -221,19 +282,27 @@ bool MHLJob::carryOverSourceHistory(const JobState& job, const DestinationState&
 
 std::optional<QString> MHLJob::writeBlake3List(const JobState& job, const DestinationState& destination) {
     const auto folder = MHLLocation::sumListFolder(destination.rootPath);
+    if (!folder) return std::nullopt;
     SumList::Sums verified;
+    QByteArrayList replaced;  // by files that have no such checksum, or a wrong one
     for (const ScannedFile& file : job.files) {
+        const QByteArray path = file.relativePath.toUtf8();
         const auto hash = job.sourceHash(file.relativePath, HashAlgorithm::blake3);
-        if (hash && destination.status(file.relativePath) == DestFileStatus::verified)
-            verified[file.relativePath.toUtf8()] = hash->toLatin1();
+        const DestFileState copy = destination.files.value(file.relativePath);
+        if (hash && copy.status == DestFileStatus::verified)
+            verified[path] = hash->toLatin1();
+        else if (copy.ownWrite.value_or(false))
+            replaced << path;
     }
-    if (!folder || verified.isEmpty()) return std::nullopt;
 
     QString name = Paths::name(QDir::cleanPath(destination.rootPath)) + u"_BLAKE3.txt"_s;
     name.replace(u':', u'_');
+    const bool isThere = RawIO::stat(*folder + u'/' + name).has_value();
+    if (verified.isEmpty() && (replaced.isEmpty() || !isThere)) return std::nullopt;
     const HeldFolder place = ListFiles::open(*folder);
     SumList::Sums sums;
-    if (place.stat(name)) sums = SumList::parse(readFile(*folder + u'/' + name, SimpleXML::hashListLimit));
+    if (isThere) sums = SumList::parse(readFile(*folder + u'/' + name, SimpleXML::hashListLimit));
+    for (const QByteArray& path : std::as_const(replaced)) sums.remove(path);
     sums.insert(verified);
     WholeFile::save(place, name, SumList::text(sums), true);
     return *folder + u'/' + name;

@@ -3,6 +3,7 @@
 #include <QDir>
 
 #include "Files/AppLog.h"
+#include "Files/SetAside.h"
 #include "Files/WholeFile.h"
 #include "MHL/ListFiles.h"
 #include "MHL/ListedFiles.h"
@@ -121,9 +122,13 @@ QString MHLLocation::anchor(const QString& listFolder) {
 }
 
 QStringList MHLLocation::mirror(const QString& from, const QString& root) {
-    const auto entriesIn = [](const QString& folder) -> qsizetype {
+    const auto isOld = [&](const QString& list) {
+        return !RawIO::stat(from + u'/' + list) && RawIO::stat(from + u'/' + SetAside::nameOf(list));
+    };
+    const auto entriesIn = [&](const QString& folder) -> qsizetype {
         try {
-            return MHLChain::load(folder).entries.size();
+            const MHLChain chain = MHLChain::load(folder);
+            return std::ranges::count_if(chain.entries, [&](const auto& list) { return !isOld(list.path); });
         } catch (const TMError&) {
             return 0;
         }
@@ -140,6 +145,9 @@ QStringList MHLLocation::mirror(const QString& from, const QString& root) {
             const QString chain = from + u'/' + MHLChain::fileName;
             if (RawIO::stat(chain))
                 WholeFile::save(place, MHLChain::fileName, readFile(chain, SimpleXML::sidecarLimit), true);
+            QStringList old = MHLChain::looseLists(folder);
+            old.removeIf([&](const QString& list) { return !isOld(list); });
+            ListFiles::setAside(place, old);
         } catch (const TMError& error) {
             AppLog::write(u"hash lists not copied to "_s + folder + u": "_s + error.description());
             behind << folder;

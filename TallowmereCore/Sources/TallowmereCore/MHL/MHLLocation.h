@@ -39,7 +39,8 @@ QString dataRoot(const QString& mhlFolder);
 // The folder that has to be there for a folder with lists to be made: the root, or the report folder.
 QString anchor(const QString& listFolder);
 
-// Brings the root's other folders up to date with the one that was just written. Gives those that are not.
+// Brings the root's other folders up to date with the one that was just written. Lists that were set aside
+// there no longer count elsewhere either. Gives the folders that are not up to date.
 QStringList mirror(const QString& from, const QString& root);
 
 }  // namespace MHLLocation

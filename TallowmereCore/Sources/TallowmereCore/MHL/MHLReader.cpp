@@ -134,6 +134,9 @@ MHLGeneration MHLReader::read(const QString& file, qint64 sequence) {
     if (const auto date = textOf(creator, u"creationdate"_s)) generation.creationDate = ISO8601::parse(*date);
     generation.hostname = textOf(creator, u"hostname"_s);
     generation.tool = textOf(creator, u"tool"_s);
+    if (const auto references = document->child(u"references"_s))
+        for (const auto& reference : references->childrenNamed(u"hashlistreference"_s))
+            if (const auto path = textOf(reference, pathName)) generation.references << *path;
     const auto process = document->child(processInfo);
     if (!process) return generation;
     generation.process = textOf(process, u"process"_s);

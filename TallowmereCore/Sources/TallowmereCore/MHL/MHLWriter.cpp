@@ -4,10 +4,10 @@
 #include <QDir>
 #include <cmath>
 
+#include "Files/SetAside.h"
 #include "Files/WholeFile.h"
 #include "Hashing/C4.h"
 #include "MHL/ListFiles.h"
-#include "MHL/MHLChain.h"
 #include "MHL/MHLDirectoryHasher.h"
 #include "MHL/MHLLocation.h"
 #include "MHL/XMLOut.h"
@@ -116,8 +116,9 @@ private:
     void writeFile(const MHLWriter::FileInput& file) {
         xml.open("hash");
         xml.leaf("path", file.path,
-                 "size=\"" + QByteArray::number(file.size) + "\" lastmodificationdate=\"" +
-                     date(file.modification) + '"');
+                 "size=\"" + QByteArray::number(file.size) + '"' +
+                     (file.modification ? " lastmodificationdate=\"" + date(*file.modification) + '"'
+                                        : QByteArray()));
         if (file.hashDate != lastDate) {
             lastDate = file.hashDate;
             lastDateText = date(lastDate);
@@ -169,15 +170,40 @@ QString MHLWriter::writeGeneration(const QString& root, const QList<FileInput>& 
     MHLChain chain = MHLChain::load(folder);
     qint64 last = 0;
     for (const MHLChain::Entry& entry : chain.entries) last = std::max(last, entry.sequence);
-
-    QStringList ignore = defaultIgnore() + extraIgnore;
-    ignore.removeDuplicates();
-    const Date now = clock.now();
-    const QByteArray text = Document(*this, now, files, directories).text(process, ignore, directoryModDates);
-    const QString name = nameOfList(last + 1, root, now);
-    WholeFile::save(place, name, text, false);
-    chain.entries << MHLChain::Entry{last + 1, name, C4::id(text)};
+    chain.entries << save(place, root, last + 1,
+                          {files, directories, process, extraIgnore, directoryModDates});
     chain.save(folder);
     MHLLocation::mirror(folder, root);
-    return folder + u'/' + name;
+    return folder + u'/' + chain.entries.last().path;
+}
+
+// Whenever this ends, the chain names lists that are there: the old ones, or the new one, which has all that
+// they had. What is left over then is found by the next copy (MHLJob).
+QString MHLWriter::beginHistory(const QString& root, const QList<FileInput>& files,
+                                const QStringList& directories, const QString& process,
+                                const QStringList& extraIgnore) const {
+    const QString folder = MHLLocation::writeFolder(root);
+    const HeldFolder place = ListFiles::open(folder);
+    const MHLChain chain{{save(place, root, 1, {files, directories, process, extraIgnore, {}})}};
+    chain.save(folder);
+    QStringList old = MHLChain::looseLists(folder);
+    old.removeOne(chain.entries.first().path);
+    ListFiles::setAside(place, old);
+    MHLLocation::mirror(folder, root);
+    return folder + u'/' + chain.entries.first().path;
+}
+
+MHLChain::Entry MHLWriter::save(const HeldFolder& place, const QString& root, qint64 sequence,
+                                const Content& content) const {
+    QStringList ignore = defaultIgnore() + content.extraIgnore;
+    ignore.removeDuplicates();
+    const Date now = clock.now();
+    const QByteArray text = Document(*this, now, content.files, content.directories)
+                                .text(content.process, ignore, content.directoryModDates);
+    // Of two histories that begin in the same second, each list has a name of its own.
+    QString name = nameOfList(sequence, root, now);
+    for (int later = 1; place.stat(name) || place.stat(SetAside::nameOf(name)); ++later)
+        name = nameOfList(sequence, root, now + std::chrono::seconds(later));
+    WholeFile::save(place, name, text, false);
+    return {sequence, name, C4::id(text)};
 }

@@ -2,6 +2,8 @@
 
 #include <QTimeZone>
 
+#include "Files/HeldFolder.h"
+#include "MHL/MHLChain.h"
 #include "MHL/MHLCreator.h"
 #include "MHL/MHLGeneration.h"
 #include "Support/Clock.h"
@@ -11,7 +13,7 @@ struct MHLWriter {
     struct FileInput {
         QString path;  // relative, without "." and ".."
         quint64 size = 0;
-        Date modification;
+        std::optional<Date> modification;
         QMap<HashAlgorithm, QString> hashes;
         MHLAction action = MHLAction::original;
         Date hashDate;
@@ -28,5 +30,22 @@ struct MHLWriter {
                             const QStringList& extraIgnore = {},
                             const QMap<QString, Date>& directoryModDates = {}) const;
 
+    // The same, but the list is the first of a new history, and the only one that counts from now on. The
+    // earlier ones are set aside.
+    QString beginHistory(const QString& root, const QList<FileInput>& files, const QStringList& directories,
+                         const QString& process, const QStringList& extraIgnore = {}) const;
+
     static const QStringList& defaultIgnore();
+
+private:
+    struct Content {
+        const QList<FileInput>& files;
+        const QStringList& directories;
+        const QString& process;
+        const QStringList& extraIgnore;
+        const QMap<QString, Date>& directoryModDates;
+    };
+    // Writes a list and gives its entry in the chain file.
+    MHLChain::Entry save(const HeldFolder& place, const QString& root, qint64 sequence,
+                         const Content& content) const;
 };

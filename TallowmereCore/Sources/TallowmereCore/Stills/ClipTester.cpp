@@ -47,14 +47,12 @@ bool isReadable(const QString& file) {
     }
 }
 
+// FFmpeg finds the tracks of every ordinary MXF file, also when it does not know what is in them.
 void judgeWithoutTracks(const QString& file, std::optional<CardFamily> family, ClipTestResult& result) {
-    if (extensionOf(file) != u"mxf")
-        addDefect(result, {u"Datei lässt sich nicht öffnen"_s, u"file cannot be opened"_s});
-    else if (family == CardFamily::sonyVeniceXOCN)
+    if (family == CardFamily::sonyVeniceXOCN && extensionOf(file) == u"mxf")
         addUntestable(result, formatUndecodable);
     else
-        addUntestable(result, {u"MXF wird von AVFoundation nicht geöffnet, nur Struktur geprüft"_s,
-                               u"MXF not opened by AVFoundation, structure checked only"_s});
+        addDefect(result, {u"Datei lässt sich nicht öffnen"_s, u"file cannot be opened"_s});
 }
 
 void judgePictures(const QString& file, const MediaTrack& track, const MediaTest& test,

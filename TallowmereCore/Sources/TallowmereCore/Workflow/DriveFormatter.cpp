@@ -234,7 +234,7 @@ Search searchOf(const VolumeInfo& volume, const TallowmereContext& context) {
 std::variant<QList<VolumeInfo>, LText> examine(const VolumeInfo& volume, const DriveFormatter& formatter) {
     const TallowmereContext& context = *formatter.context;
     // Then nobody knows any longer which volumes are cards, and where a copy was begun.
-    if (JSONStore::essentialDataLost())
+    if (context.history->seen.loss())
         return text(
             "Verlauf oder Projekte ließen sich nicht laden. Darum lässt sich nicht prüfen, ob auf „%1“ "
             "Kopien von Karten liegen.",

@@ -12,6 +12,7 @@
 #include "MHL/MHLJob.h"
 #include "MHL/MHLLocation.h"
 #include "Planning/DestinationPicker.h"
+#include "Platform/Disks.h"
 #include "Preflight/Preflight.h"
 #include "Projects/FolderTemplate.h"
 #include "Support/ByteFormat.h"
@@ -55,6 +56,10 @@ FurtherCopy::Outcome FurtherCopy::run() {
 
     const QString hashList = writeHashLists();
     tidy(folder);
+    // Somebody may have erased or pulled the drive meanwhile.
+    if (!Disks::current()->isMounted(target.mountPath, target.uuid))
+        throw TMError::message(
+            text("„%1“ ist nicht mehr angeschlossen.", "“%1” is no longer connected.", target.name));
     const auto copy = CopyTraces::verifiedCopy(job.destinations.first(), hashList, how.context->clock->now());
     remember(copy);
     return {.kind = Kind::copied, .copy = copy};
@@ -221,6 +226,7 @@ void FurtherCopy::copyFiles(const QString& folder) {
         if (!algorithms.contains(checksum.algorithm)) algorithms << checksum.algorithm;
     job = JobState(source.folder, std::nullopt, source.files, algorithms, CopyMode::simultaneous,
                    {DestinationState::on(target, folder, Preflight::physicalKey(target, separate))});
+    job.olderVersions = CopyTraces::olderVersions(record, CopyTraces::jobs(record, *how.context->jobs), job);
     sourceMount = Mounts::holding(source.folder);
 
     // The backup is read once: its checksums are known.

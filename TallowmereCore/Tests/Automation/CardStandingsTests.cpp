@@ -1,0 +1,100 @@
+#include "Automation/CardStandings.h"
+
+#include <gtest/gtest.h>
+
+#include "Cards/ShootDay.h"
+#include "Kit/TestQueue.h"
+
+namespace {
+
+class CardStandingsTests : public testing::Test {
+protected:
+    CardRecord copied(const QStringList& clips, const QString& roll = "A001") {
+        CardRecord record{.projectID = queue.project.id,
+                          .cardVolumeUUID = "CARD",
+                          .cardName = "CARD",
+                          .fingerprint = clips.join(','),
+                          .roll = roll,
+                          .status = CardStatus::verified,
+                          .copies = {{.volumeName = "A", .physicalIdentity = "A"},
+                                     {.volumeName = "B", .physicalIdentity = "B"}},
+                          .files = listing(clips),
+                          .secondReadDone = true,
+                          .begunAs = history.nextEvent()};
+        history.upsert(record);
+        return record;
+    }
+    static QMap<QString, quint64> listing(const QStringList& clips) {
+        QMap<QString, quint64> files{{"INDEX.XML", clips.size()}};
+        for (const QString& clip : clips) files[clip] = 1000;
+        return files;
+    }
+    CardSight see(const std::optional<QStringList>& clips, CardFate fate = CardFate::removed) {
+        CardSight sight{.volumeUUID = "CARD", .name = "CARD", .day = today, .fate = fate};
+        sight.isRead = clips.has_value();
+        sight.files = listing(clips.value_or(QStringList()));
+        history.seen.see(sight);
+        return sight;
+    }
+    CardSituation of(const CardRecord& record) {
+        return queue.controller.standings().of(*history.record(record.id)).situation;
+    }
+
+    TestQueue queue;
+    History& history = *queue.context->history;
+    const QString today = ShootDay::day(currentDate(), QTimeZone::systemTimeZone());
+};
+
+}  // namespace
+
+TEST_F(CardStandingsTests, WhatWasSeenOfACardSinceCounts) {
+    const CardRecord record = copied({"1.mov", "2.mov"});
+    EXPECT_EQ(of(record), CardSituation::safe);
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
+    struct Case {
+        const char* what;
+        std::optional<QStringList> clips;
+        CardSituation expected;
+    };
+    for (const Case& one :
+         {Case{"new clips", {{"1.mov", "2.mov", "3.mov"}}, CardSituation::holdsMore},
+          Case{"one clip of before is enough", {{"2.mov", "3.mov"}}, CardSituation::holdsMore},
+          Case{"nobody could read it", std::nullopt, CardSituation::unread},
+          Case{"another roll on the same card", {{"9.mov"}}, CardSituation::safe}}) {
+        const CardSight sight = see(one.clips);
+        EXPECT_EQ(of(record), one.expected) << one.what;
+        EXPECT_NE(queue.controller.worstStatus(), TrafficLight::safe) << one.what;
+        // It is known at the next start.
+        history.flush();
+        EXPECT_EQ(SeenCards(queue.folder.path("seen-cards.json")).cards(), history.seen.cards()) << one.what;
+        history.seen.settle(sight.id);
+        EXPECT_EQ(of(record), CardSituation::safe) << one.what;
+    }
+}
+
+TEST_F(CardStandingsTests, ALaterCopyOfTheCardHasToBeWhole) {
+    const CardRecord first = copied({"1.mov"});
+    CardRecord second = copied({"1.mov", "2.mov"}, "A002");
+    second.status = CardStatus::partial;
+    second.copies.clear();
+    history.upsert(second);
+    EXPECT_EQ(of(first), CardSituation::holdsMore);
+    EXPECT_EQ(of(second), CardSituation::incomplete);
+    second = copied({"1.mov", "2.mov"}, "A002");
+    EXPECT_EQ(of(second), CardSituation::safe);
+}
+
+TEST_F(CardStandingsTests, ListsEachCardOfTheDayOnce) {
+    const CardRecord record = copied({"1.mov"});
+    see(QStringList{"1.mov", "2.mov"});
+    auto cards = queue.controller.standings().ofDay(today);
+    ASSERT_EQ(cards.size(), 1);
+    EXPECT_EQ(cards.first().name(), "A001");
+    EXPECT_EQ(cards.first().standing.situation, CardSituation::holdsMore);
+
+    history.seen.see({.volumeUUID = "OTHER", .name = "UNTITLED", .day = today, .fate = CardFate::leftOut});
+    cards = queue.controller.standings().ofDay(today);
+    ASSERT_EQ(cards.size(), 2);
+    EXPECT_EQ(cards.last().name(), "UNTITLED");
+    EXPECT_EQ(cards.last().standing.situation, CardSituation::leftOut);
+}
