@@ -72,7 +72,12 @@ public:
             case CardSituation::safe:
             case CardSituation::locked:
             case CardSituation::doubtful:  // as all others: it is said once
+                break;
             case CardSituation::notices:
+                // One copy is no backup.
+                if (card.record && !card.record->isBackedUp())
+                    return lacks(Lack::backup,
+                                 reason(ui(u"nicht vollständig gesichert"_s, u"not fully backed up"_s)));
                 break;
         }
         if (card.record)
