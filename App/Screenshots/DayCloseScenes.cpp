@@ -33,11 +33,11 @@ DayCloseState day(Step step) {
 }
 
 void judge(DayCloseState& state, bool areDrivesOut = true, const QStringList& missing = {}) {
-    DayAtItsEnd end{.day = state.closing.day,
-                    .check = *state.closing.check,
-                    .missing = missing,
-                    .areDrivesOut = areDrivesOut};
-    for (const CardRecord& card : state.cards) end.cards.append({.record = card});
+    DayAtItsEnd end{.check = *state.closing.check, .missing = missing, .areDrivesOut = areDrivesOut};
+    for (const CardRecord& card : state.cards) {
+        end.cards.append({.record = card, .standing = standingOf(card)});
+        end.toCheck << card.id;
+    }
     state.verdict = dayVerdict(end);
 }
 
@@ -190,6 +190,10 @@ QWidget* missing() {
     });
 }
 
+QWidget* checkAgain() {
+    return ended([](DayCloseState& state) { state.cards << SampleCards::done(u"A007"_s); });
+}
+
 QWidget* forgotten() {
     DayCloseState state = day(Step::done);
     judge(state, true,
@@ -211,6 +215,7 @@ const Scene scenes[] = {{u"dayclose-1-before"_s, before, {770, 1400}},
                         {u"dayclose-4-refused"_s, refused},
                         {u"dayclose-4-notice"_s, toBeAcknowledged},
                         {u"dayclose-4-missing"_s, missing},
+                        {u"dayclose-4-again"_s, checkAgain},
                         {u"dayclose-4-forgotten"_s, forgotten}};
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "DayClose/DayCloseContent.h"
 
 #include "Design/Fmt.h"
+#include "History/CardDays.h"
 #include "Support/Paths.h"
 
 namespace {
@@ -119,18 +120,25 @@ QList<DayCloseContent::File> reportFiles(const QList<DayPapers::File>& written) 
     return {};
 }
 
+QString startOver(const DayVerdict& verdict) {
+    return verdict.needsCheck ? ui(u"Prüfung wiederholen"_s, u"Repeat the check"_s)
+                              : ui(u"Neu beginnen"_s, u"Start over"_s);
+}
+
 DayCloseContent::WrapUp wrapUp(const DayCloseState& state) {
     const DayCloser::State& closing = state.closing;
-    DayCloseContent::WrapUp step{.files = reportFiles(closing.reports),
-                                 .canHandOver = !state.isHandingOver && !closing.isEjecting,
-                                 .handoverLog = state.handoverLog,
-                                 .canMail = !state.isMailing && !closing.isEjecting,
-                                 .hasMail = state.hasReport,
-                                 .mailLog = state.mailLog,
-                                 .canStartOver = state.verdict.state == CardVisualState::error,
-                                 // The hand-over takes its proxies from the drives.
-                                 .canEject = !state.isHandingOver && !closing.isEjecting,
-                                 .isEjecting = closing.isEjecting};
+    DayCloseContent::WrapUp step{
+        .files = reportFiles(closing.reports),
+        .canHandOver = !state.isHandingOver && !closing.isEjecting,
+        .handoverLog = state.handoverLog,
+        .canMail = !state.isMailing && !closing.isEjecting,
+        .hasMail = state.hasReport,
+        .mailLog = state.mailLog,
+        .canStartOver = state.verdict.state == CardVisualState::error || state.verdict.needsCheck,
+        .startOver = startOver(state.verdict),
+        // The hand-over takes its proxies from the drives.
+        .canEject = !state.isHandingOver && !closing.isEjecting,
+        .isEjecting = closing.isEjecting};
     const auto warn = [&](const QString& text, DS::Color color) {
         step.warnings.append({.id = int(step.warnings.size()),
                               .text = text,
@@ -141,9 +149,9 @@ DayCloseContent::WrapUp wrapUp(const DayCloseState& state) {
     for (const QString& drive : closing.withoutReport)
         warn(ui(u"„%1“ hat den Tagesbericht nicht bekommen."_s, u"“%1” did not get the day report."_s, drive),
              DS::warn);
-    QStringList ofAnotherDay;  // by the camera's clock
+    QStringList ofAnotherDay;  // a night's last cards may belong to the next day
     for (const CardRecord& card : state.cards)
-        if (card.day != closing.day) ofAnotherDay << card.roll;
+        if (!CardDays(closing.day).contain(card)) ofAnotherDay << card.roll;
     if (!ofAnotherDay.isEmpty())
         warn(ui(u"Von einem anderen Drehtag und nicht in diesem Bericht: %1"_s,
                 u"From another shooting day and not in this report: %1"_s, ofAnotherDay.join(u", "_s)),
@@ -172,7 +180,9 @@ QString line(const DayCloser::Ejected& drive) {
 }
 
 DayCloseContent::End theEnd(const DayCloseState& state) {
-    DayCloseContent::End end{.verdict = state.verdict, .isEjecting = state.closing.isEjecting};
+    DayCloseContent::End end{.verdict = state.verdict,
+                             .startOver = startOver(state.verdict),
+                             .isEjecting = state.closing.isEjecting};
     QStringList drives;
     for (const DayCloser::Ejected& drive : state.closing.ejected) {
         drives << line(drive);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Components/NoticeLine.h"
-#include "DayClose/DayVerdict.h"
 #include "Model/DayCloser.h"
 
 // The day close as the application knows it.
@@ -59,6 +58,7 @@ struct DayCloseContent {
         QString mailLog;
         QStringList places;         // where each drive is to be stored
         bool canStartOver = false;  // something came up since the check
+        QString startOver;
         bool canEject = false;
         bool isEjecting = false;
     };
@@ -68,6 +68,7 @@ struct DayCloseContent {
         QString detail;
         QString delivery;  // how the mail and the hand-over went: they may end after the drives have left
         bool canEjectAgain = false;
+        QString startOver;
         bool isEjecting = false;
     };
 

@@ -241,6 +241,7 @@ void DayClosePage::display(const DayCloseContent::WrapUp& step) {
     places->display(step.places.join(u'\n'));
     apart->setVisible(!step.places.isEmpty());
     checkAgain->setVisible(step.canStartOver);
+    checkAgain->display(step.startOver);
     eject->setEnabled(step.canEject);
     for (Button* button : {keep, checkAgain}) button->setEnabled(!step.isEjecting);
     ejecting->setVisible(step.isEjecting);
@@ -250,6 +251,7 @@ void DayClosePage::display(const DayCloseContent::End& last) {
     banner->display({last.verdict.state}, last.verdict.title, last.detail);
     delivery->display(last.delivery);
     ejectAgain->setVisible(last.canEjectAgain);
+    startOver->display(last.startOver);
     startOver->setKind(last.canEjectAgain ? Button::Kind::plain : Button::Kind::prominent);
     for (Button* button : {ejectAgain, startOver}) button->setEnabled(!last.isEjecting);
     ejectingAgain->setVisible(last.isEjecting);

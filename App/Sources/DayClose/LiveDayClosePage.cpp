@@ -6,37 +6,6 @@
 #include "Model/AppModel.h"
 #include "Platform/Desktop.h"
 
-namespace {
-
-DayVerdict verdict(const AppModel& model, const QList<CardRecord>& cards) {
-    const DayCloser& closer = model.dayCloser;
-    if (!closer.state().check || closer.state().step < DayCloser::Step::wrapUp) return {};  // not shown yet
-    DayAtItsEnd day{.day = closer.day(),
-                    .project = closer.state().project,
-                    .check = *closer.state().check,
-                    .heldBack = model.controller.heldBack().keys(),
-                    .silent = model.controller.silentDisks(),
-                    .unread = model.controller.unreadDisks(closer.day()),
-                    .isHistoryLost = closer.isHistoryLost(),
-                    .missing = closer.missingCards()};
-    for (const CardRecord& card : cards) {
-        const bool isLost = closer.state().lost.contains(card.id);
-        day.cards.append({card, isLost ? CardVisualState::copiesMissing : model.records.state(card).kind,
-                          closer.wasStopped(card)});
-    }
-    for (const CardItemPtr& item : model.controller.items()) {
-        CardState card = item->state();
-        if (card.result)  // the history knows what was found or acknowledged since
-            card.result->record =
-                model.context->history->record(card.result->record.id).value_or(card.result->record);
-        day.queue << card;
-    }
-    day.areDrivesOut = closer.drives().isEmpty();
-    return dayVerdict(day);
-}
-
-}  // namespace
-
 LiveDayClosePage::LiveDayClosePage(AppModel& model) : model(model) {
     auto* redraw = new Redraw(this, [this] {
         if (isVisible()) display(dayCloseContent(state()));
@@ -63,17 +32,16 @@ void LiveDayClosePage::showEvent(QShowEvent* event) {
 
 DayCloseState LiveDayClosePage::state() const {
     const DayDelivery& delivery = model.dayDelivery;
-    DayCloseState state{.closing = model.dayCloser.state(),
-                        .today = CardRecords::today(),
-                        .cards = model.dayCloser.cards(),
-                        .project = model.projects.active(),
-                        .hasReport = delivery.report().has_value(),
-                        .isMailing = delivery.isMailing(),
-                        .mailLog = delivery.mailLog(),
-                        .isHandingOver = delivery.isHandingOver(),
-                        .handoverLog = delivery.handoverLog()};
-    state.verdict = verdict(model, state.cards);
-    return state;
+    return {.closing = model.dayCloser.state(),
+            .today = CardRecords::today(),
+            .cards = model.dayCloser.cards(),
+            .project = model.projects.active(),
+            .verdict = model.dayCloser.verdict(),
+            .hasReport = delivery.report().has_value(),
+            .isMailing = delivery.isMailing(),
+            .mailLog = delivery.mailLog(),
+            .isHandingOver = delivery.isHandingOver(),
+            .handoverLog = delivery.handoverLog()};
 }
 
 void LiveDayClosePage::chooseHandoverFolder() {

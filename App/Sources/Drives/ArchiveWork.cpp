@@ -47,6 +47,8 @@ LongWork::Task ArchiveWork::task(const ContextPtr& context, const Project& proje
 QString ArchiveWork::summary(const Archive::Result& result) {
     QStringList lines;
     for (const Archive::Line& line : result.lines) lines << lineOf(line);
+    for (const QString& roll : result.notCopied)
+        lines << ui(u"%1: ✕ noch nicht kopiert"_s, u"%1: ✕ not copied yet"_s, roll);
     lines << ui(u"%1 Berichte kopiert"_s, u"%1 reports copied"_s, result.reportsCopied.size());
     const QString verdict = result.ok() ? ui(u"Archiv vollständig. %1"_s, u"Archive complete. %1"_s)
                                         : ui(u"Archiv unvollständig. %1"_s, u"Archive incomplete. %1"_s);

@@ -4,11 +4,10 @@
 #include "Automation/ReportRebuild.h"
 #include "Cards/ShootDay.h"
 #include "Design/Fmt.h"
+#include "History/CardDays.h"
 #include "Model/AppSettings.h"
 #include "Platform/Host.h"
 #include "Support/InBackground.h"
-
-using namespace std::chrono_literals;
 
 CardRecords::CardRecords(AutomationController& controller, const DriveList& drives,
                          const AppSettings& settings)
@@ -20,21 +19,16 @@ QString CardRecords::today() {
     return ShootDay::day(currentDate(), QTimeZone::systemTimeZone());
 }
 
-QList<CardRecord> CardRecords::records(const std::optional<QString>& day) const {
+QList<CardRecord> CardRecords::records(const std::optional<QString>& day,
+                                       const std::optional<QString>& until) const {
     const auto project = controller.context()->projects->active();
     if (!project) return {};
     if (!day) return controller.context()->history->cards(project->id);
-    // Screens ask often, and a long history holds thousands: only the day's cards are looked at closely.
-    const Date noon = ShootDay::date(*day) + 12h;
-    const QTimeZone zone = QTimeZone::systemTimeZone();
-    const auto isOfDay = [&](const CardRecord& card) {
-        return card.day == *day ||
-               (std::chrono::abs(card.createdAt - noon) < 48h && ShootDay::day(card.createdAt, zone) == *day);
-    };
+    const CardDays days(*day, until);
     QList<CardRecord> cards;
     const QList<CardRecord> all = controller.context()->history->cards();
     for (const CardRecord& card : all)
-        if (card.projectID == project->id && isOfDay(card)) cards << card;
+        if (card.projectID == project->id && days.contain(card)) cards << card;
     return cards;
 }
 

@@ -11,8 +11,10 @@ class CardRecords : public Observable {
 public:
     CardRecords(AutomationController& controller, const DriveList& drives, const AppSettings& settings);
 
-    // Of the active project, in the history's order; without a day all of them.
-    QList<CardRecord> records(const std::optional<QString>& day = std::nullopt) const;
+    // Of the active project, in the history's order; without a day all of them. A night that is closed in the
+    // morning goes on until the next day.
+    QList<CardRecord> records(const std::optional<QString>& day = std::nullopt,
+                              const std::optional<QString>& until = std::nullopt) const;
     static QString today();                        // the shooting day
     std::optional<CardRecord> lastRecord() const;  // the newest of the active project
     CardStanding standing(const CardRecord& record) const;

@@ -1,7 +1,7 @@
 #include "Model/DayCloser.h"
 
+#include "Cards/ShootDay.h"
 #include "Design/Fmt.h"
-#include "Files/JSONStore.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
 #include "Model/Maintenance.h"
@@ -12,6 +12,7 @@
 #include "Reports/DayClose.h"
 #include "Reports/LocalReports.h"
 #include "Support/InBackground.h"
+#include "Support/IssueCode.h"
 #include "Support/Program.h"
 #include "Volumes/PhysicalIdentity.h"
 #include "Workflow/Archive.h"
@@ -23,6 +24,9 @@ namespace {
 // When nobody has gone on for so long, the day is over for them.
 constexpr auto forgottenAfter = 4h;
 
+// A night is still to be closed so long after its last card was copied.
+constexpr auto nightEnds = 8h;
+
 // The system names the programs that use a drive; some are our own, the first as it was started.
 bool isOurselves(const QString& failure) {
     return std::ranges::any_of(
@@ -32,18 +36,35 @@ bool isOurselves(const QString& failure) {
 }
 
 // Those that no longer lie on two drives. What is not connected has lost nothing.
-QSet<QUuid> lostCards(const QList<CardRecord>& cards, const QList<VolumeInfo>& volumes) {
+QSet<QUuid> lostCards(const QList<CardRecord>& cards, const QList<VolumeInfo>& volumes, History& history) {
     using Kind = BackupCheck::State::Kind;
     QSet<QUuid> lost;
     for (const CardRecord& card : cards) {
         QStringList drives;
-        const BackupCheck check = BackupCheck::check(card, volumes);
+        const BackupCheck check = BackupCheck::checkAndNote(card, volumes, history);
         for (const BackupCheck::Copy& copy : check.copies)
             if (copy.state.kind == Kind::present || copy.state.kind == Kind::notConnected)
                 drives << copy.physicalIdentity;
         if (PhysicalIdentity::separateDrives(drives) < 2) lost << card.id;
     }
     return lost;
+}
+
+// What was seen of a card after its copy, or without one, is in no record.
+void addUnsafe(DayReport& report, const QUuid& project, const QList<KnownCard>& cards) {
+    for (const KnownCard& card : cards) {
+        const CardStanding& standing = card.standing;
+        if (card.project().value_or(project) != project) continue;
+        if (isSafe(standing.situation) || standing.situation == CardSituation::known ||
+            standing.situation == CardSituation::replaced)
+            continue;
+        const auto line = std::ranges::find(report.cards, card.name(), &DayReport::CardLine::roll);
+        if (line != report.cards.end() && !line->safeToFormat) continue;  // its issues say why
+        if (line != report.cards.end()) line->safeToFormat = false;
+        const LText reason = standing.reason.value_or(text("nicht kopiert", "not copied"));
+        report.issues << Issue(Severity::error, "dayclose-nocopy",
+                               text("%1: %2", "%1: %2", card.name(), reason));
+    }
 }
 
 }  // namespace
@@ -53,7 +74,7 @@ struct DayCloser::Found {
     std::optional<SyncCheck::Result> sync;
 };
 
-DayCloser::DayCloser(const Parts& parts) : parts(parts), begunOn(CardRecords::today()) {
+DayCloser::DayCloser(const Parts& parts) : parts(parts) {
     connect(&parts.projects, &Observable::changed, this, &DayCloser::letGoOfOldDay);
     connect(&parts.records, &Observable::changed, this, &DayCloser::lookForStopped);
     connect(&clock, &QTimer::timeout, this, &DayCloser::letGoOfOldDay);
@@ -64,12 +85,36 @@ DayCloser::~DayCloser() {
     cancel->cancel();
 }
 
+QString DayCloser::dayToClose(Date now, const QTimeZone& timeZone, const std::optional<Date>& closedAt,
+                              const std::function<QList<CardRecord>(const QString& day)>& cardsOf) {
+    const QString today = ShootDay::day(now, timeZone);
+    const QString before = ShootDay::day(now - nightEnds, timeZone);
+    if (before == today) return today;
+    const Date since = std::max(now - nightEnds, closedAt.value_or(Date()));
+    const auto isOfTonight = [&](const CardRecord& card) {
+        return card.createdAt > since ||
+               std::ranges::any_of(card.copies, [&](const auto& copy) { return copy.verifiedAt > since; });
+    };
+    return std::ranges::any_of(cardsOf(before), isOfTonight) ? before : today;
+}
+
 QString DayCloser::day() const {
-    return state_.day.isEmpty() ? CardRecords::today() : state_.day;
+    if (!state_.day.isEmpty()) return state_.day;
+    const auto project = parts.projects.active();
+    const auto closedAt =
+        parts.controller.context()->history->data().daysClosedAt.value_or(QMap<QString, Date>());
+    const auto last = closedAt.constFind(project ? project->id.toString() : QString());
+    return dayToClose(currentDate(), QTimeZone::systemTimeZone(),
+                      last == closedAt.constEnd() ? std::nullopt : std::optional(*last),
+                      [this](const QString& day) { return parts.records.records(day); });
+}
+
+QString DayCloser::until() const {
+    return state_.day.isEmpty() ? CardRecords::today() : state_.until;
 }
 
 QList<CardRecord> DayCloser::cards() const {
-    QList<CardRecord> cards = parts.records.records(day());
+    QList<CardRecord> cards = parts.records.records(day(), until());
     cards.removeIf([&](const CardRecord& card) {
         return parts.controller.context()->history->laterBackup(card).has_value();
     });
@@ -97,6 +142,7 @@ QList<VolumeInfo> DayCloser::drives() const {
 void DayCloser::change(const std::function<void(State&)>& edit) {
     edit(state_);
     touchedAt = currentDate();
+    state_.until = CardRecords::today();
     emit changed();
 }
 
@@ -174,6 +220,7 @@ void DayCloser::writeReport() {
         DayReport::build(*project, state_.day, cards, context->projects->dayPlan(project->id, state_.day), {},
                          std::nullopt, context->clock->now());
     report.issues << state_.check->issues;
+    addUnsafe(report, project->id, parts.controller.standings().ofDay(state_.day, state_.until));
     change([](State& state) {
         state.isWriting = true;
         state.reportFailure.clear();
@@ -234,7 +281,10 @@ void DayCloser::finish() {
 // Once the drives have left, nobody can see any more that something was deleted after the check.
 void DayCloser::lookOnceMore(const QList<VolumeInfo>& leaving) {
     inBackground(
-        this, [cards = cards(), volumes = parts.drives.volumes()] { return lostCards(cards, volumes); },
+        this,
+        [cards = cards(), volumes = parts.drives.volumes(), context = parts.controller.context()] {
+            return lostCards(cards, volumes, *context->history);
+        },
         [this, leaving](const QSet<QUuid>& lost) {
             change([&](State& state) { state.lost += lost; });
             ejectNext(leaving);
@@ -247,6 +297,7 @@ void DayCloser::ejectNext(QList<VolumeInfo> leaving) {
             state.isEjecting = false;
             state.step = Step::done;
         });
+        noteClosed();
         return letGoOfOldDay();  // the project may have changed meanwhile
     }
     const VolumeInfo volume = leaving.takeFirst();
@@ -269,6 +320,32 @@ void DayCloser::startOver() {
     reading.reset();
     ++run;
     change([](State& state) { state = {}; });
+}
+
+void DayCloser::noteClosed() {
+    const DayVerdict end = verdict();
+    if (end.state == CardVisualState::error || end.needsCheck) return;
+    parts.controller.context()->history->update([project = state_.project](HistoryData& data) {
+        QMap<QString, Date> closedAt = data.daysClosedAt.value_or(QMap<QString, Date>());
+        closedAt[project.toString()] = currentDate();
+        data.daysClosedAt = closedAt;
+    });
+}
+
+DayVerdict DayCloser::verdict() const {
+    if (!state_.check || state_.step < Step::wrapUp) return {};
+    const CardStandings& standings = parts.controller.standings();
+    DayAtItsEnd day{.cards = standings.ofDay(state_.day, state_.until),
+                    .check = *state_.check,
+                    .lost = state_.lost,
+                    .doubt = standings.doubt(),
+                    .missing = missingCards(),
+                    .areDrivesOut = drives().isEmpty()};
+    for (const CardRecord& card : cards()) {
+        day.toCheck << card.id;
+        if (wasStopped(card)) day.stopped << card.id;
+    }
+    return dayVerdict(day);
 }
 
 // Yesterday's green sentence must not stand there tomorrow, nor another project's.
@@ -325,10 +402,6 @@ QStringList DayCloser::missingCards() const {
     if (!rolls.isEmpty())
         missing << ui(u"Fehlende Rollen: %1"_s, u"Missing rolls: %1"_s, rolls.join(u", "_s));
     return missing;
-}
-
-bool DayCloser::isHistoryLost() const {
-    return parts.controller.blockedByDataLoss();
 }
 
 bool DayCloser::wasStopped(const CardRecord& card) const {

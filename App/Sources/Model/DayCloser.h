@@ -1,9 +1,10 @@
 #pragma once
 
+#include <QTimeZone>
 #include <QTimer>
 
+#include "Model/DayVerdict.h"
 #include "Model/Ejector.h"
-#include "Reports/DayCloseResult.h"
 #include "Workflow/DayPapers.h"
 #include "Workflow/SyncCheck.h"
 
@@ -31,6 +32,7 @@ public:
     struct State {
         Step step = Step::check;
         QString day;          // empty until a check begins
+        QString until;        // the day on which somebody last got on with it
         QUuid project;        // whose day it is
         bool isQuick = true;  // the check that runs or ran last
         bool isChecking = false;
@@ -61,16 +63,17 @@ public:
     ~DayCloser() override;
 
     const State& state() const { return state_; }
-    QString day() const;              // that is closed, or would be
-    QList<CardRecord> cards() const;  // of that day; one that was stopped and copied later counts once
+    // That is closed, or would be. A night shoot may end after the beginning of the next day.
+    QString day() const;
+    // Of that day and the morning after; one that was stopped and copied later counts once.
+    QList<CardRecord> cards() const;
+    DayVerdict verdict() const;  // once the report is written
     // The connected drives that belong to the project or hold copies of the day.
     QList<VolumeInfo> drives() const;
     // Whether somebody ended the card's last copy. Known soon after a card was left without copies.
     bool wasStopped(const CardRecord& card) const;
     // What the day's plan and the numbers of its rolls say about cards that nobody has inserted, for people.
     QStringList missingCards() const;
-    // The history could not be read when the application began, on that day or later: it lacks cards.
-    bool isHistoryLost() const;
 
     // The quick check reads a few clips of what was copied within the last day, the full one everything.
     void check(bool quick);
@@ -79,6 +82,10 @@ public:
     void eject();
     void finish();  // without ejecting anything
     void startOver();
+
+    // The day that is to be closed now, by when one was last closed and by the cards of each.
+    static QString dayToClose(Date now, const QTimeZone& timeZone, const std::optional<Date>& closedAt,
+                              const std::function<QList<CardRecord>(const QString& day)>& cardsOf);
 
 private:
     struct Found;
@@ -89,13 +96,14 @@ private:
     void ejectNext(QList<VolumeInfo> leaving);
     void lookForStopped();
     void letGoOfOldDay();
+    QString until() const;
+    void noteClosed();
 
     const Parts parts;
     State state_;
     int run = 0;  // the number of the last check: what an earlier one finds is not shown any more
     std::shared_ptr<CancelToken> cancel = std::make_shared<CancelToken>();
     std::shared_ptr<void> reading;
-    const QString begunOn;      // the day on which the application was started
     Date touchedAt{};           // when somebody or something last got on with it
     QMap<QUuid, bool> stopped;  // by job: whether somebody ended it
     QTimer clock;

@@ -66,7 +66,11 @@ void DayDelivery::mail() {
     const auto pdf = report();
     if (!project || !pdf || isMailing_) return;
     const auto& check = day.state().check;
-    Desktop::Mail mail = reportMail(*project, day.day(), day.cards(), check && !check->passed());
+    const auto mayBeFormatted = [this](const CardRecord& card) {
+        return isSafe(controller.standings().of(card).situation);
+    };
+    Desktop::Mail mail =
+        reportMail(*project, day.day(), day.cards(), check && !check->passed(), mayBeFormatted);
     mail.attachment = *pdf;
     isMailing_ = true;
     mailLog_ = account.isLinked() ? text("Sende …", "Sending …") : LText();

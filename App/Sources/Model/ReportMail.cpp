@@ -16,17 +16,16 @@ QStringList addresses(const QString& typed) {
     return found;
 }
 
-QString line(const CardRecord& card) {
+QString line(const CardRecord& card, bool isSafe) {
     const QString text = u"• %1 %2: %3 Clips, %4"_s.arg(
         card.roll, card.cameraName, QString::number(card.clipCount), ByteFormat::string(card.totalBytes));
-    return card.safeToFormat() ? text
-                               : text + ui(u" – nicht vollständig gesichert"_s, u" – not fully backed up"_s);
+    return isSafe ? text : text + ui(u" – nicht vollständig gesichert"_s, u" – not fully backed up"_s);
 }
 
 }  // namespace
 
 Desktop::Mail reportMail(const Project& project, const QString& day, const QList<CardRecord>& cards,
-                         bool hasProblems) {
+                         bool hasProblems, const std::function<bool(const CardRecord&)>& isSafe) {
     const qint64 number = DayReport::numberOf(project, day, cards);
     qint64 clips = 0;
     quint64 bytes = 0;
@@ -34,7 +33,7 @@ Desktop::Mail reportMail(const Project& project, const QString& day, const QList
         clips += card.clipCount;
         bytes += card.totalBytes;
     }
-    const qsizetype safe = std::ranges::count_if(cards, &CardRecord::safeToFormat);
+    const qsizetype safe = std::ranges::count_if(cards, isSafe);
     QStringList lines = ui(u"Hallo,\n\nanbei der Kopierbericht von heute.\n"_s,
                            u"Hi,\n\nattached is today's copy report.\n"_s)
                             .split(u'\n');
@@ -43,7 +42,7 @@ Desktop::Mail reportMail(const Project& project, const QString& day, const QList
                 clips, ByteFormat::string(bytes), safe);
     QList<CardRecord> sorted = cards;
     std::ranges::stable_sort(sorted, Text::precedes, &CardRecord::roll);
-    for (const CardRecord& card : std::as_const(sorted)) lines << line(card);
+    for (const CardRecord& card : std::as_const(sorted)) lines << line(card, isSafe(card));
     if (hasProblems)
         lines << QString()
               << ui(u"Achtung: Die Plattenprüfung hat Probleme gefunden, Details im Bericht."_s,

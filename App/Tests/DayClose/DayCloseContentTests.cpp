@@ -10,6 +10,8 @@ TEST(DayCloseContent, SaysWhichCardsAreNotInTheReport) {
     state.verdict.state = CardVisualState::safe;
     EXPECT_TRUE(dayCloseContent(state).wrapUp.warnings.isEmpty());
     state.cards[1].day = "2026-03-01";  // the camera's clock was wrong
+    EXPECT_TRUE(dayCloseContent(state).wrapUp.warnings.isEmpty());
+    state.cards[1].createdAt += std::chrono::hours(24);  // the last card of a night
     ASSERT_EQ(dayCloseContent(state).wrapUp.warnings.size(), 1);
     EXPECT_TRUE(dayCloseContent(state).wrapUp.warnings[0].text.endsWith(": A002"));
 }

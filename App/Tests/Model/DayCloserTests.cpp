@@ -4,6 +4,7 @@
 
 #include <QDir>
 
+#include "Cards/ShootDay.h"
 #include "Design/Fmt.h"
 #include "Files/AppPaths.h"
 #include "Kit/Eventually.h"
@@ -226,6 +227,65 @@ TEST_F(DayCloserTests, MissesCardsThatNobodyInserted) {
     queue.context->history->upsert(third);
     EXPECT_EQ(closer.missingCards(),
               QStringList(ui("Fehlende Rollen: %1", "Missing rolls: %1", QString("A002"))));
+}
+
+TEST_F(DayCloserTests, ANightIsClosedInTheMorning) {
+    const auto at = [](int day, double hour) {
+        return ShootDay::date("2026-12-0" + QString::number(day)) + std::chrono::minutes(int(hour * 60));
+    };
+    const CardRecord last{.day = "2026-12-01", .createdAt = at(2, 5.5)};
+    const auto toClose = [&](Date now, const std::optional<Date>& closedAt = {}) {
+        return DayCloser::dayToClose(now, QTimeZone::utc(), closedAt, [&](const QString& day) {
+            return day == last.day ? QList{last} : QList<CardRecord>();
+        });
+    };
+    EXPECT_EQ(toClose(at(2, 5.9)), "2026-12-01");
+    EXPECT_EQ(toClose(at(2, 7)), "2026-12-01");
+    EXPECT_EQ(toClose(at(2, 7), at(2, 1)), "2026-12-01");  // the shoot went on
+    EXPECT_EQ(toClose(at(2, 7), at(2, 6.5)), "2026-12-02");
+    EXPECT_EQ(toClose(at(2, 13.75)), "2026-12-02");
+    EXPECT_EQ(toClose(at(2, 20)), "2026-12-02");
+}
+
+TEST_F(DayCloserTests, RemembersThatTheDayWasClosed) {
+    const auto isClosed = [&] { return queue.context->history->data().daysClosedAt.has_value(); };
+    const auto close = [&] {
+        check(true);
+        closer.writeReport();
+        ASSERT_TRUE(reaches(Step::wrapUp));
+        closer.finish();
+        ASSERT_TRUE(reaches(Step::done));
+    };
+    // A card of any project that is not backed up keeps it open.
+    CardRecord other = card;
+    other.id = other.projectID = QUuid::createUuid();
+    other.roll = "X001";
+    other.copies.removeLast();
+    queue.context->history->upsert(other);
+    close();
+    EXPECT_EQ(closer.verdict().state, CardVisualState::error);
+    EXPECT_TRUE(closer.verdict().reasons.value(0).startsWith("X001"));
+    EXPECT_FALSE(isClosed());
+    other.copies = card.copies;
+    queue.context->history->upsert(other);
+    closer.startOver();
+    close();
+    EXPECT_EQ(closer.verdict().state, CardVisualState::safe);
+    EXPECT_TRUE(isClosed());
+}
+
+TEST_F(DayCloserTests, ACardThatGoesOnBelongsToEachOfItsDays) {
+    card.day = "2026-01-01";
+    card.createdAt = ShootDay::date(card.day);
+    queue.context->history->upsert(card);
+    EXPECT_TRUE(closer.cards().isEmpty());
+    card.furtherDays = {CardRecords::today()};
+    queue.context->history->upsert(card);
+    check(true);
+    EXPECT_EQ(closer.state().check->checks.size(), 2);
+    const auto report = DayReport::build(queue.project, CardRecords::today(), closer.cards(), {}, {}, {}, {});
+    EXPECT_EQ(report.cards.size(), 1);
+    EXPECT_NE(report.dayNumber, card.dayNumber);
 }
 
 TEST_F(DayCloserTests, KnowsWhatSomebodyStopped) {

@@ -443,21 +443,27 @@ TEST(AutomationController, ALostCopyDoesNotComeBackBecauseItsDriveLeaves) {
     EXPECT_TRUE(isMissing());
 }
 
-TEST(AutomationController, TellsWhatDoesNotAnswer) {
+TEST(AutomationController, RemembersWhatNobodyCouldRead) {
     FakeDisks disks;
     TestQueue queue;
+    // What the day close would say, also after a restart.
+    const auto unread = [&] {
+        QStringList names;
+        for (const CardSight& sight : SeenCards(queue.folder.path(u"seen-cards.json"_s)).cards())
+            if (!sight.isRead)
+                names << sight.name + (sight.fate == CardFate::inserted ? QString() : u" (gone)"_s);
+        return names;
+    };
     queue.controller.start(false);
     DiskInfo slow{.name = u"sdc1"_s,
                   .medium = 1,
                   .volumeName = u"SLOW"_s,
                   .volumeUUID = u"SLOW"_s,
                   .mountPath = u"/media/SLOW"_s};
-    const auto unread = [&] { return queue.controller.unreadDisks(u"2000-01-01"_s); };
     disks.add(slow);
-    EXPECT_TRUE(happens([&] { return queue.controller.silentDisks() == QStringList{u"SLOW"_s}; }));
-    EXPECT_TRUE(unread().isEmpty());
+    EXPECT_TRUE(happens([&] { return unread() == QStringList{u"SLOW"_s}; }));
     disks.remove(u"sdc1"_s);
-    EXPECT_TRUE(happens([&] { return queue.controller.silentDisks().isEmpty(); }));
+    EXPECT_TRUE(happens([&] { return unread() == QStringList{u"SLOW (gone)"_s}; }));
 
     // One that can't be mounted is pulled too.
     disks.setFailure(u"sdd1"_s, u"damaged"_s);
@@ -470,14 +476,26 @@ TEST(AutomationController, TellsWhatDoesNotAnswer) {
     EXPECT_TRUE(happens([&] { return queue.controller.heldBack().contains(u"sdd1"_s); }));
     disks.remove(u"sdd1"_s);
     EXPECT_TRUE(happens([&] { return queue.controller.heldBack().isEmpty(); }));
-    EXPECT_EQ(unread(), QStringList({u"SLOW"_s, u"BAD"_s}));
-    EXPECT_TRUE(queue.controller.unreadDisks(u"2999-01-01"_s).isEmpty());
+    EXPECT_TRUE(happens([&] { return unread() == QStringList({u"SLOW (gone)"_s, u"BAD (gone)"_s}); }));
+    const QString today = ShootDay::day(currentDate(), QTimeZone::systemTimeZone());
+    EXPECT_EQ(queue.controller.standings().ofDay(today).size(), 2);
+    EXPECT_TRUE(queue.controller.standings().ofDay(u"2999-01-01"_s).isEmpty());
 
     // Another reader can read it.
     queue.volumes->set({.mountPath = u"/media/SLOW"_s, .name = u"SLOW"_s, .isTimeMachine = true});
     slow.medium = 3;
     disks.add(slow);
-    EXPECT_TRUE(happens([&] { return unread() == QStringList{u"BAD"_s}; }));
+    EXPECT_TRUE(happens([&] { return unread() == QStringList{u"BAD (gone)"_s}; }));
+
+    // It is known as a drive. Its dead mount stays for a moment after it was pulled, on another disk as it
+    // seems.
+    disks.remove(u"sdc1"_s);
+    queue.volumes->remove(u"/media/SLOW"_s);
+    disks.add({.name = u"sdc1"_s, .medium = 4, .mountPath = u"/media/SLOW"_s});
+    EXPECT_TRUE(happens([&] { return queue.controller.destinationNote().has_value(); }));
+    disks.remove(u"sdc1"_s);
+    EXPECT_TRUE(happens([&] { return !queue.controller.destinationNote(); }));
+    EXPECT_EQ(unread(), QStringList{u"BAD (gone)"_s});
 }
 
 TEST(AutomationController, SaysThatACardIsEmpty) {

@@ -50,6 +50,7 @@ TEST_F(ArchiveTest, GoesByDayAndRollAndTakesTheReportsAlong) {
     EXPECT_EQ(told, QStringList({u"0/3 C001"_s, u"1/3 A001"_s, u"2/3 B001"_s, u"3/3 "_s}));
     ASSERT_EQ(result.lines.size(), 3);
     EXPECT_EQ(result.lines[0].outcome.kind, BackupCopier::Outcome::Kind::noBackupConnected);
+    EXPECT_EQ(result.notCopied, QStringList{u"never copied"_s});
     EXPECT_FALSE(result.ok());
     EXPECT_EQ(result.reportsCopied,
               QList<QString>({folder + u"/A001_Kartenbericht.pdf"_s, folder + u"/DT02_Tagesbericht.pdf"_s}));
@@ -61,6 +62,11 @@ TEST_F(ArchiveTest, GoesByDayAndRollAndTakesTheReportsAlong) {
     EXPECT_FALSE(stopped.ok());
     EXPECT_EQ(stopped.reportsCopied.size(), 2);
     EXPECT_TRUE(run({}, volume).ok());
+    EXPECT_FALSE(run({CardRecord{.roll = u"never copied"_s}}, volume).ok());
+    // A card that was pulled before its copy began has no record.
+    film.context->history->seen.see(
+        {.name = u"UNTITLED"_s, .projectID = film.project().id, .roll = u"A009"_s});
+    EXPECT_EQ(run({}, volume).notCopied, QStringList{u"A009"_s});
 }
 
 TEST_F(ArchiveTest, TellsWhereReportsGoInTheAccount) {

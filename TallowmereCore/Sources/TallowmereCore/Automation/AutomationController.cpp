@@ -102,14 +102,6 @@ const QMap<QString, QString>& AutomationController::heldBack() const {
     return d->arrival.heldBackDisks;
 }
 
-QStringList AutomationController::silentDisks() const {
-    return d->arrival.silentDisks();
-}
-
-QStringList AutomationController::unreadDisks(const QString& day) const {
-    return d->arrival.unreadDisks(day);
-}
-
 const std::optional<LText>& AutomationController::destinationNote() const {
     return d->drives.note();
 }
@@ -257,12 +249,12 @@ void AutomationController::addManually(const QString& folder) {
 }
 
 void AutomationController::mountHeldBack(const QString& bsdName) {
-    dismissHeldBack(bsdName);
+    if (d->arrival.heldBackDisks.remove(bsdName)) d->board.announce();
     d->watcher.mountNormally(bsdName);
 }
 
 void AutomationController::dismissHeldBack(const QString& bsdName) {
-    if (d->arrival.heldBackDisks.remove(bsdName)) d->board.announce();
+    d->arrival.dismissHeldBack(bsdName);
 }
 
 void AutomationController::useAsDestination(const VolumeInfo& volume) {

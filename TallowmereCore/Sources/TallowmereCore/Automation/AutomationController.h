@@ -30,9 +30,6 @@ public:
     TrafficLight worstStatus() const { return standings().light(); }
     const QMap<QUuid, BackupCheck>& recordChecks() const;  // by record: whether its copies are still there
     const QMap<QString, QString>& heldBack() const;  // disks that can't be mounted read-only, with the reason
-    QStringList silentDisks() const;  // what was plugged in and does not answer: it may be a card
-    // What was plugged in on this shooting day or later, and went before anybody could read it.
-    QStringList unreadDisks(const QString& day) const;
     const std::optional<LText>& destinationNote() const;
     bool devicesInUse() const;  // cards are copied, prepared or looked for: a device test has to wait
 

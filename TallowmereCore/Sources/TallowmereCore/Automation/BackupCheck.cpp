@@ -1,6 +1,7 @@
 #include "Automation/BackupCheck.h"
 
 #include "Files/RawIO.h"
+#include "History/History.h"
 #include "Platform/Disks.h"
 #include "Support/TimedProbe.h"
 #include "Volumes/PhysicalIdentity.h"
@@ -28,8 +29,8 @@ State look(const QString& folder, const QMap<QString, quint64>& files, const Vol
     return {.kind = State::Kind::missing, .missing = missing, .of = files.size()};
 }
 
-// Whether the drive that held the copy is connected, and the copy's volume is no longer on it. Volumes that are not
-// mounted count too; where one can't be told, nothing is said.
+// Whether the drive that held the copy is connected, and the copy's volume is no longer on it. Volumes that
+// are not mounted count too; where one can't be told, nothing is said.
 bool isErased(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
     if (!copy.volumeUUID || copy.physicalIdentity.isEmpty()) return false;
     const auto drive = std::ranges::find_if(volumes, [&](const VolumeInfo& volume) {
@@ -37,9 +38,8 @@ bool isErased(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
     });
     if (drive == volumes.end()) return false;
     for (const DiskInfo& part : Disks::current()->all()) {
-        const bool isThere = std::ranges::any_of(part.physicalDisks, [&](const QString& disk) {
-            return drive->physicalDisks.contains(disk);
-        });
+        const bool isThere = std::ranges::any_of(
+            part.physicalDisks, [&](const QString& disk) { return drive->physicalDisks.contains(disk); });
         const bool isUnknown = !part.volumeUUID && part.name != part.wholeDisk && part.size > smallPartition;
         if (isThere && (isUnknown || part.volumeUUID == copy.volumeUUID)) return false;
     }
@@ -94,6 +94,19 @@ BackupCheck BackupCheck::check(const CardRecord& record, const QList<VolumeInfo>
     return check;
 }
 
+BackupCheck BackupCheck::checkAndNote(const CardRecord& record, const QList<VolumeInfo>& volumes,
+                                      History& history) {
+    const BackupCheck found = check(record, volumes);
+    QList<History::Look> looks;
+    for (qsizetype index = 0; index < found.copies.size(); ++index) {
+        const State::Kind kind = found.copies[index].state.kind;
+        if (kind == State::Kind::present || kind == State::Kind::missing || kind == State::Kind::replaced)
+            looks.append({record.id, record.copies[index], kind == State::Kind::present});
+    }
+    history.noteLooks(looks);
+    return found;
+}
+
 BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QString, quint64>& files,
                                       const QList<VolumeInfo>& volumes) {
     for (const VolumeInfo& volume : volumes) {
@@ -110,7 +123,8 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QStri
     }
     if (isErased(copy, volumes)) return {.kind = State::Kind::replaced};
     // What was gone does not come back because its drive leaves.
-    return copy.lostAt ? State{.kind = State::Kind::missing, .missing = files.size(), .of = files.size()} : State();
+    return copy.lostAt ? State{.kind = State::Kind::missing, .missing = files.size(), .of = files.size()}
+                       : State();
 }
 
 bool BackupCheck::safe() const {

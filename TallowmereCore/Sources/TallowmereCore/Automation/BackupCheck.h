@@ -3,6 +3,8 @@
 #include "History/CardRecord.h"
 #include "Volumes/VolumeInfo.h"
 
+class History;
+
 // Whether the copies that once made a card safe are still there. Looking takes time: never on the main
 // thread.
 struct BackupCheck {
@@ -34,6 +36,9 @@ struct BackupCheck {
     bool isLocked = false;  // the card, against cameras
 
     static BackupCheck check(const CardRecord& record, const QList<VolumeInfo>& volumes);
+    // The history keeps what was found on connected drives.
+    static BackupCheck checkAndNote(const CardRecord& record, const QList<VolumeInfo>& volumes,
+                                    History& history);
     static State state(const VerifiedCopy& copy, const QMap<QString, quint64>& files,
                        const QList<VolumeInfo>& volumes);
 

@@ -14,18 +14,6 @@ std::chrono::duration<double> since(const std::optional<std::chrono::steady_cloc
     return moment ? std::chrono::steady_clock::now() - *moment : std::chrono::hours(24 * 365);
 }
 
-// What the looks have shown about copies on connected drives.
-void remember(History& history, const CardRecord& record, const BackupCheck& check) {
-    using Kind = BackupCheck::State::Kind;
-    QList<History::Look> looks;
-    for (qsizetype index = 0; index < check.copies.size(); ++index) {
-        const Kind kind = check.copies[index].state.kind;
-        if (kind == Kind::present || kind == Kind::missing || kind == Kind::replaced)
-            looks.append({record.id, record.copies[index], kind == Kind::present});
-    }
-    history.noteLooks(looks);
-}
-
 }  // namespace
 
 void BackupRechecks::check(double minInterval) {
@@ -59,15 +47,12 @@ void BackupRechecks::check(double minInterval) {
         const auto volumes =
             cards.isEmpty() && records.isEmpty() ? QList<VolumeInfo>() : context->volumes->mountedVolumes();
         const auto look = [&](const CardRecord& record) {
-            const BackupCheck check = BackupCheck::check(record, volumes);
-            remember(*context->history, record, check);
-            return check;
+            return BackupCheck::checkAndNote(record, volumes, *context->history);
         };
         for (auto card = cards.begin(); card != cards.end(); ++card) answers.cards[card.key()] = look(*card);
         if (withRecords) answers.records.emplace();
         for (const CardRecord& record : std::as_const(records))
-            if (!answers.records->contains(record.id))
-                answers.records->insert(record.id, look(record));
+            if (!answers.records->contains(record.id)) answers.records->insert(record.id, look(record));
         return answers;
     };
     inBackground(&board, work, [this](const Answers& answers) { publish(answers); });

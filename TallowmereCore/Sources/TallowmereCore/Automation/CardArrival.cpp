@@ -4,10 +4,10 @@
 #include <QFileInfo>
 
 #include "Automation/TestProfile.h"
-#include "Cards/ShootDay.h"
 #include "Files/AppLog.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/Mounts.h"
+#include "Support/Paths.h"
 #include "Support/TimedCall.h"
 
 using namespace std::chrono_literals;
@@ -17,9 +17,10 @@ namespace {
 constexpr auto patience = 5s;
 constexpr quint64 largestCard = 1'100'000'000'000;
 
-// Also when it was plugged in again.
-bool isSameDisk(const DiskInfo& a, const DiskInfo& b) {
-    return a.volumeUUID && b.volumeUUID ? a.volumeUUID == b.volumeUUID : a.medium == b.medium;
+// People know a disk by its name, or by the folder in which they see it.
+QString nameOf(const DiskInfo& disk) {
+    if (disk.volumeName) return *disk.volumeName;
+    return disk.mountPath ? Paths::name(*disk.mountPath) : disk.mediaName.value_or(disk.name);
 }
 
 bool isOn(const CardNotes& card, const DiskInfo& disk) {
@@ -54,6 +55,14 @@ bool CardArrival::canBeCard(const VolumeInfo& volume, const QSet<QString>& backu
 
 void CardArrival::begin(const QList<DiskInfo>& mounted, bool takeIn) {
     startedAt = std::chrono::steady_clock::now();
+    // What was in a reader when the last process ended has gone, unless it is seen again.
+    SeenCards& seen = board.context->history->seen;
+    for (const CardSight& sight : seen.cards()) {
+        const bool isOurs = std::ranges::any_of(
+            board.items(), [&](const CardItemPtr& card) { return card->state().sight == sight.id; });
+        if (!isOurs && sight.fate == CardFate::inserted)
+            seen.change(sight.id, [](CardSight& sight) { sight.fate = CardFate::removed; });
+    }
     for (const DiskInfo& disk : mounted) {
         board.disks[disk.name] = disk;
         if (takeIn && Mounts::isExternal(*disk.mountPath)) look(disk, true);
@@ -82,6 +91,7 @@ void CardArrival::mounted(const DiskInfo& disk) {
 
 void CardArrival::look(const DiskInfo& disk, bool atLaunch) {
     if (!TestProfile::covers(*disk.mountPath)) return;
+    if (!atLaunch) noteUnread(disk);  // it may go before the look is over
     inBackground(
         &board,
         [context = board.context, disk, atLaunch, backupDrives = watcher.protectedVolumes()] {
@@ -123,29 +133,32 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
             drives.returned(*volume.uuid);
             retries.driveCame();
         }
-        return answered(disk);
+        return noteDrive(disk);
     }
-    if (!canBeCard(volume, backupDrives)) return answered(disk);
+    if (!canBeCard(volume, backupDrives)) return noteDrive(disk);
     // It may be a slow card. It is left as it is until it can be told.
     if (look.answer == CardAnswer::none) return lookAgain(disk, atLaunch);
-    answered(disk);
+    endSilence(disk);
 
     if (look.answer == CardAnswer::noCard) {
+        if (look.hasClips)
+            board.see(volume);
+        else
+            noteDrive(disk);
         if (look.canTakeBackups) drives.connected(*volume.uuid);
-        if (look.hasClips) board.see(volume);
         if (volume.isReadOnly) watcher.remountWritable(disk);
     } else if (look.hasMarkers && !volume.isReadOnly && !volume.isDiskImage &&
                watcher.enabledReadOnlyMount() && !watcher.isLeftWritable(disk)) {
         watcher.remountReadOnly(disk);  // and it comes again
     } else {
         add(disk, volume, atLaunch);
+        forgetUnread(disk);  // the card has taken its place
     }
 }
 
 void CardArrival::lookAgain(const DiskInfo& disk, bool atLaunch) {
-    const LText note =
-        text("„%1“ antwortet nicht. Vasterline versucht es weiter.",
-             "“%1” does not answer. Vasterline keeps trying.", disk.volumeName.value_or(disk.name));
+    const LText note = text("„%1“ antwortet nicht. Vasterline versucht es weiter.",
+                            "“%1” does not answer. Vasterline keeps trying.", nameOf(disk));
     silent[disk.name] = note;
     noteUnread(disk);
     drives.setNote(note);
@@ -154,47 +167,47 @@ void CardArrival::lookAgain(const DiskInfo& disk, bool atLaunch) {
     });
 }
 
-void CardArrival::answered(const DiskInfo& disk) {
-    endSilence(disk);
-    unread.removeIf([&](const Unread& one) { return isSameDisk(one.disk, disk); });
-}
-
 void CardArrival::endSilence(const DiskInfo& disk) {
     if (silent.contains(disk.name) && drives.note() == silent.take(disk.name)) drives.setNote(std::nullopt);
 }
 
 void CardArrival::noteUnread(const DiskInfo& disk) {
-    unread.removeIf([&](const Unread& one) { return isSameDisk(one.disk, disk); });
-    unread.append({disk, currentDate()});
+    const auto known = unread.constFind(disk.name);
+    if (isKnownDrive(disk) || (known != unread.constEnd() && known->medium == disk.medium)) return;
+    unread[disk.name] = {disk.medium, board.see(disk.volumeUUID, nameOf(disk))};
 }
 
-bool CardArrival::isBackupDrive(const DiskInfo& disk) const {
-    return disk.volumeUUID && watcher.protectedVolumes().contains(*disk.volumeUUID);
+void CardArrival::forgetUnread(const DiskInfo& disk) {
+    const Unread known = unread.take(disk.name);
+    if (known.medium == disk.medium) board.context->history->seen.settle(known.sight);
+}
+
+// It was read at last, and is no card. Clips that were seen on it earlier are not forgotten for that.
+void CardArrival::noteDrive(const DiskInfo& disk) {
+    endSilence(disk);
+    noCards[*disk.mountPath] = disk;
+    const Unread known = unread.take(disk.name);
+    SeenCards& seen = board.context->history->seen;
+    for (const CardSight& sight : seen.cards()) {
+        const bool isSame = (known.medium == disk.medium && sight.id == known.sight) ||
+                            (disk.volumeUUID && sight.volumeUUID == disk.volumeUUID);
+        if (isSame && !sight.isRead && sight.files.isEmpty()) seen.settle(sight.id);
+    }
+}
+
+bool CardArrival::isKnownDrive(const DiskInfo& disk) const {
+    if (disk.volumeUUID && watcher.protectedVolumes().contains(*disk.volumeUUID)) return true;
+    return std::ranges::any_of(noCards, [&](const DiskInfo& drive) {
+        if (drive.name == disk.name && drive.medium == disk.medium) return true;
+        // Where the file system is itself a program (FUSE), the mount outlives its drive for a moment, and
+        // looks like a disk without any name.
+        return disk.mountPath && drive.mountPath == disk.mountPath && !disk.volumeUUID && !disk.volumeName;
+    });
 }
 
 bool CardArrival::isStillThere(const DiskInfo& disk) const {
     const DiskInfo now = board.disks.value(disk.name);
     return now.medium == disk.medium && now.mountPath == disk.mountPath;
-}
-
-QStringList CardArrival::unreadDisks(const QString& day) const {
-    QStringList names;
-    for (const Unread& one : unread) {
-        const bool isThere = silent.contains(one.disk.name) || heldBackDisks.contains(one.disk.name);
-        if (!isThere && !isBackupDrive(one.disk) &&
-            ShootDay::day(one.seenAt, QTimeZone::systemTimeZone()) >= day)
-            names << one.disk.volumeName.value_or(one.disk.name);
-    }
-    return names;
-}
-
-QStringList CardArrival::silentDisks() const {
-    QStringList names;
-    for (auto one = silent.begin(); one != silent.end(); ++one) {
-        const DiskInfo disk = board.disks.value(one.key());
-        if (!isBackupDrive(disk)) names << disk.volumeName.value_or(one.key());
-    }
-    return names;
 }
 
 void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLaunch) {
@@ -244,6 +257,11 @@ void CardArrival::noteRemoved(const DiskInfo& disk) {
 void CardArrival::unmounted(const DiskInfo& disk) {
     board.disks.remove(disk.name);
     endSilence(disk);
+    if (const auto lost = unread.constFind(disk.name); lost != unread.constEnd()) {
+        board.context->history->seen.change(lost->sight,
+                                            [](CardSight& sight) { sight.fate = CardFate::removed; });
+        unread.erase(lost);
+    }
     noteRemoved(disk);
     const auto cards = board.items();
     for (const CardItemPtr& card : cards) {
@@ -279,7 +297,17 @@ void CardArrival::unmounted(const DiskInfo& disk) {
 
 void CardArrival::gone(const DiskInfo& disk) {
     heldBackDisks.remove(disk.name);
+    // The next medium has the same device name.
+    for (DiskInfo& drive : noCards)
+        if (drive.name == disk.name) drive.name.clear();
     unmounted(disk);
+}
+
+void CardArrival::dismissHeldBack(const QString& device) {
+    if (!heldBackDisks.remove(device)) return;
+    board.context->history->seen.change(unread.value(device).sight,
+                                        [](CardSight& sight) { sight.fate = CardFate::leftOut; });
+    board.announce();
 }
 
 void CardArrival::heldBack(const DiskInfo& disk, const QString& reason) {

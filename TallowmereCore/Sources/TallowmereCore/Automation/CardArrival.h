@@ -20,10 +20,7 @@ public:
     // A folder that is copied as if it were a card.
     void addManually(const QString& folder);
 
-    // The names of what does not answer and is no backup drive.
-    QStringList silentDisks() const;
-    // The names of what was plugged in on this shooting day or later, and went before anybody could read it.
-    QStringList unreadDisks(const QString& day) const;
+    void dismissHeldBack(const QString& device);  // the user does not want it
 
     std::function<void(const CardItemPtr&)> onDetected;
     QMap<QString, QString> heldBackDisks;  // by device name, with the reason
@@ -45,11 +42,12 @@ private:
     void look(const DiskInfo& disk, bool atLaunch);
     void judge(const DiskInfo& disk, bool atLaunch, const Look& look);
     void lookAgain(const DiskInfo& disk, bool atLaunch);
-    void answered(const DiskInfo& disk);
     void endSilence(const DiskInfo& disk);
     void noteUnread(const DiskInfo& disk);
     void noteRemoved(const DiskInfo& disk);
-    bool isBackupDrive(const DiskInfo& disk) const;
+    void forgetUnread(const DiskInfo& disk);
+    void noteDrive(const DiskInfo& disk);
+    bool isKnownDrive(const DiskInfo& disk) const;
     bool isStillThere(const DiskInfo& disk) const;
     void add(const DiskInfo& disk, const VolumeInfo& volume, bool atLaunch);
 
@@ -62,10 +60,11 @@ private:
     std::optional<std::chrono::steady_clock::time_point> startedAt;
     QMap<QString, LText> silent;  // who does not answer, by device name, with the note that says so
     struct Unread {
-        DiskInfo disk;
-        Date seenAt;
+        quint64 medium = 0;
+        QUuid sight;  // what History::seen keeps of it, also after it went
     };
-    QList<Unread> unread;  // nobody has found out what is on them, also after they went
+    QMap<QString, Unread> unread;     // what is there and was never read, by device name
+    QMap<QString, DiskInfo> noCards;  // what was read and is none, by the path where it was mounted last
     struct Returned {
         DiskInfo disk;
         VolumeInfo volume;

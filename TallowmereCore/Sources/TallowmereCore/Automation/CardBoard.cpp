@@ -89,6 +89,13 @@ void CardBoard::see(const CardItemPtr& card) {
     context->history->seen.see(sight);
 }
 
+QUuid CardBoard::see(const std::optional<QString>& volumeUUID, const QString& name) {
+    CardSight sight = sightOf(std::nullopt, name, context->clock->now());
+    sight.volumeUUID = volumeUUID;
+    context->history->seen.see(sight);
+    return sight.id;
+}
+
 void CardBoard::see(const VolumeInfo& drive) {
     CardSight sight = sightOf(drive, drive.name, context->clock->now());
     sight.isRead = true;  // there are clips, and that is all that anybody has to know

@@ -56,8 +56,9 @@ public:
 
     QMap<QString, DiskInfo> disks;  // what is mounted now, by device name
 
-    // Stores that the card was seen. Until it is read, nobody knows what is on it.
+    // Stores that a card was seen, or a disk that may be one. Until it is read, nobody knows what is on it.
     void see(const CardItemPtr& card);
+    QUuid see(const std::optional<QString>& volumeUUID, const QString& name);
     // The same for clips on a drive that is not in the queue. What somebody left out there stays left out
     // until more comes.
     void see(const VolumeInfo& drive);

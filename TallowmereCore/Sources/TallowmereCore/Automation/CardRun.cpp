@@ -8,6 +8,7 @@
 #include "Engine/CopyEngine.h"
 #include "Engine/JobRecorder.h"
 #include "Files/AppLog.h"
+#include "History/CardDays.h"
 #include "History/FileDates.h"
 #include "Metadata/ClipMetadataReader.h"
 #include "Preflight/WriteTest.h"
@@ -160,11 +161,9 @@ void CardRun::openRecord() {
 
 // A card that goes on for days belongs to each of them.
 void CardRun::noteDay(CardRecord& stored) const {
-    const QTimeZone zone = QTimeZone::systemTimeZone();
-    const QString today = ShootDay::day(context->clock->now(), zone);
-    QList<QString> days = stored.furtherDays.value_or(QList<QString>());
-    if (stored.day == today || ShootDay::day(stored.createdAt, zone) == today || days.contains(today)) return;
-    stored.furtherDays = days << today;
+    const QString today = ShootDay::day(context->clock->now(), QTimeZone::systemTimeZone());
+    if (!CardDays(today).contain(stored))
+        stored.furtherDays = stored.furtherDays.value_or(QList<QString>()) << today;
 }
 
 void CardRun::save(const std::function<void(CardRecord&)>& change) {

@@ -3,8 +3,7 @@
 #include "Cards/MediaTypes.h"
 #include "Cards/ShootDay.h"
 #include "Files/SaveProblems.h"
-
-using namespace std::chrono_literals;
+#include "History/CardDays.h"
 
 namespace {
 
@@ -63,11 +62,6 @@ LText mayHoldMore(bool isThere) {
                          "more and copy it.");
 }
 
-bool isOfDay(const CardRecord& record, const QString& day, Date noon, const QTimeZone& zone) {
-    return record.day == day || (record.furtherDays && record.furtherDays->contains(day)) ||
-           (std::chrono::abs(record.createdAt - noon) < 48h && ShootDay::day(record.createdAt, zone) == day);
-}
-
 }  // namespace
 
 CardStanding standingOf(const CardState& card) {
@@ -81,11 +75,32 @@ CardStanding standingOf(const CardRecord& record) {
     return {situation, isSafe(situation) ? std::nullopt : std::optional(reasonFor(record, situation))};
 }
 
+CardStanding standingOf(const CardSight& sight) {
+    const bool isThere = sight.fate == CardFate::inserted;
+    if (isThere && !sight.isRead)
+        return {CardSituation::reading,
+                text("Steckt und ließ sich noch nicht lesen. Es kann eine Karte sein.",
+                     "Inserted, and could not be read yet. It may be a card.")};
+    if (!sight.isRead)
+        return {CardSituation::leftOut,
+                text("Ließ sich nicht lesen und wurde entfernt. Es kann eine Karte sein.",
+                     "Could not be read and was removed. It may be a card.")};
+    return {CardSituation::leftOut, sight.fate == CardFate::removed
+                                        ? text("Vor dem Kopieren entfernt.", "Removed before it was copied.")
+                                        : text("Nicht kopiert.", "Not copied.")};
+}
+
 QString KnownCard::name() const {
     if (record) return record->roll;
     if (item && (item->state().prepared || item->state().result)) return item->state().roll();
     if (sight && sight->roll) return *sight->roll;
     return item ? item->state().volumeName() : sight ? sight->name : QString();
+}
+
+std::optional<QUuid> KnownCard::project() const {
+    if (record) return record->projectID;
+    if (item && item->state().prepared) return item->state().prepared->projectID;
+    return sight ? sight->projectID : std::nullopt;
 }
 
 // The card whose copy this record describes just now. While its reports are written, the record already says
@@ -103,10 +118,10 @@ CardStanding CardStandings::of(const CardRecord& record) const {
     if (const CardItemPtr item = copying(record)) return standing(item->state(), record.notSafeReason());
     if (history.laterBackup(record)) return {CardSituation::replaced, record.notSafeReason()};
     const CardStanding alone = standingOf(record);
-    if (!isSafe(alone.situation)) return alone;
+    if (!isSafe(alone.situation) && alone.situation != CardSituation::notices) return alone;
     if (const auto since = seenSince(record)) return *since;
-    if (const auto reason = doubt()) return {CardSituation::doubtful, reason};
-    return alone;
+    const auto reason = isSafe(alone.situation) ? doubt() : std::nullopt;
+    return reason ? CardStanding{CardSituation::doubtful, reason} : alone;
 }
 
 // What has been seen of the record's card since speaks against its copies when the card may hold more than
@@ -165,14 +180,19 @@ bool CardStandings::isThere(const CardSight& sight) const {
                                [&](const DiskInfo& disk) { return disk.volumeUUID == sight.volumeUUID; });
 }
 
-QList<KnownCard> CardStandings::ofDay(const QString& day) const {
+QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QString>& until) const {
     const History& history = *board.context->history;
+    const QTimeZone zone = QTimeZone::systemTimeZone();
+    const QString last = until.value_or(day);
     QList<KnownCard> found;
     QSet<QUuid> listed, sights;
     // What waits or is being copied.
     for (const CardItemPtr& item : board.items()) {
         const CardState& card = item->state();
         if (card.result || card.stage == PipelineStage::cancelled) continue;
+        // The next day has begun. A camera's clock alone does not say so.
+        if (card.prepared && card.prepared->plan.day > last && ShootDay::day(card.insertedAt, zone) > last)
+            continue;
         KnownCard known{.item = item, .standing = of(item)};
         if (card.prepared) known.record = history.record(card.prepared->plan.recordID);
         if (known.record) listed << known.record->id;
@@ -180,24 +200,26 @@ QList<KnownCard> CardStandings::ofDay(const QString& day) const {
         if (card.sight) sights << *card.sight;
         found << known;
     }
-    const Date noon = ShootDay::date(day) + 12h;
-    const QTimeZone zone = QTimeZone::systemTimeZone();
+    const CardDays days(day, until);
     const QList<CardRecord> records = history.cards();
     for (auto record = records.crbegin(); record != records.crend(); ++record) {
-        if (listed.contains(record->id) || !isOfDay(*record, day, noon, zone)) continue;
+        if (listed.contains(record->id) || !days.contain(*record)) continue;
         KnownCard known{.record = *record, .standing = of(*record)};
         for (const CardItemPtr& item : board.items())
             if (item->state().result && item->state().result->record.id == record->id && !known.item)
                 known.item = item;
         found << known;
     }
-    // What was seen and not copied. Where its card has a record of the day, that one says so.
+    // What was seen and not copied. Where its card has a record of the day, that one says so. The last card
+    // of a night may be inserted in the morning, and may never have been read.
     for (const CardSight& sight : history.seen.cards()) {
-        if (sights.contains(sight.id) || (sight.day < day && !isThere(sight))) continue;
+        const bool isEarlier = sight.day < day && !isThere(sight);
+        if (sights.contains(sight.id) || isEarlier || (sight.day > last && sight.isRead)) continue;
         const bool isTold = std::ranges::any_of(found, [&](const KnownCard& card) {
-            return card.record && isOnSameCard(sight, *card.record) && !isSafe(card.standing.situation);
+            return card.record && isOnSameCard(sight, *card.record) && !isSafe(card.standing.situation) &&
+                   (!sight.isRead || shareFootage(sight.files, listing(*card.record)));
         });
-        if (!isTold) found << KnownCard{.sight = sight, .standing = {CardSituation::leftOut, std::nullopt}};
+        if (!isTold) found << KnownCard{.sight = sight, .standing = standingOf(sight)};
     }
     return found;
 }

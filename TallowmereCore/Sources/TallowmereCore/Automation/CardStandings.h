@@ -18,6 +18,8 @@ struct CardStanding {
 CardStanding standingOf(const CardState& card);
 // By what is stored of the record alone. CardStandings also knows what was seen of its card since.
 CardStanding standingOf(const CardRecord& record);
+// Of what was seen and not copied.
+CardStanding standingOf(const CardSight& sight);
 
 // A card as people know it: in its reader, in the history, or seen and gone. One card is listed once, however
 // often it was inserted.
@@ -27,7 +29,8 @@ struct KnownCard {
     std::optional<CardSight> sight;    // of what is not known to be backed up
     CardStanding standing;
 
-    QString name() const;  // its roll, else the name of its volume
+    QString name() const;                  // its roll, else the name of its volume
+    std::optional<QUuid> project() const;  // none while it is not planned
 };
 
 // The one answer to the question how a card stands, from what is stored, what is connected and what the queue
@@ -46,8 +49,9 @@ public:
     bool holdsClips(const VolumeInfo& drive) const;
 
     // The cards of a shooting day, whatever their project, the newest first: those that were copied on it,
-    // that were seen on it and not copied, and all that are still there.
-    QList<KnownCard> ofDay(const QString& day) const;
+    // that were seen on it and not copied, and all that are still in a reader. A night that is closed in the
+    // morning goes on until the next day.
+    QList<KnownCard> ofDay(const QString& day, const std::optional<QString>& until = std::nullopt) const;
 
     // Everything that is to do today at a glance. Green only when every card is known to be safe.
     TrafficLight light() const;

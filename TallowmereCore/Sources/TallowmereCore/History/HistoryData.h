@@ -11,8 +11,9 @@ struct HistoryData {
     QMap<QString, qint64> readerMismatches;
     QMap<QString, Date> mhlChecks;  // by the drive's volume UUID, else its volume name
     std::optional<qint64> events;   // how often it was changed: it grows whatever the clock says
+    std::optional<QMap<QString, Date>> daysClosedAt;  // when a shooting day was last closed, by project
 
     JSON_FIELDS(HistoryData, version, cards, cameraNamesBySerial, cameraNamesByCard, readerMismatches,
-                mhlChecks, events)
+                mhlChecks, events, daysClosedAt)
     bool operator==(const HistoryData&) const = default;
 };

@@ -1,6 +1,6 @@
 #include "Projects/DayPlanChecker.h"
 
-#include "Cards/ShootDay.h"
+#include "History/CardDays.h"
 #include "Support/Text.h"
 
 namespace {
@@ -70,8 +70,9 @@ DayPlanStatus DayPlanChecker::check(const DayPlan& plan, const QList<CardRecord>
     }
 
     QList<CardRecord> cards;
+    const CardDays day(plan.day, std::nullopt, timeZone);
     for (const CardRecord& card : records)
-        if (card.day == plan.day || ShootDay::day(card.createdAt, timeZone) == plan.day) cards.append(card);
+        if (day.contain(card)) cards.append(card);
     std::stable_sort(cards.begin(), cards.end(),
                      [](const CardRecord& a, const CardRecord& b) { return Text::precedes(a.roll, b.roll); });
 

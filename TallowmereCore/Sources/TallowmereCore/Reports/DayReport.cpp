@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 #include <set>
 
+#include "History/CardDays.h"
 #include "Projects/DayPlanChecker.h"
 #include "Support/IssueCode.h"
 #include "Support/Text.h"
@@ -11,8 +12,9 @@ namespace {
 
 QList<CardRecord> cardsOf(const QUuid& project, const QString& day, const QList<CardRecord>& records) {
     QList<CardRecord> cards;
+    const CardDays ofDay(day);
     for (const CardRecord& record : records)
-        if (record.projectID == project && record.day == day) cards << record;
+        if (record.projectID == project && ofDay.contain(record)) cards << record;
     std::stable_sort(cards.begin(), cards.end(), [](const CardRecord& a, const CardRecord& b) {
         if (a.cameraName != b.cameraName) return Text::precedes(a.cameraName, b.cameraName);
         return Text::precedes(a.roll, b.roll);
@@ -54,8 +56,10 @@ QList<QString> gapsIn(const QList<CardRecord>& cards) {
 }  // namespace
 
 qint64 DayReport::numberOf(const Project& project, const QString& day, const QList<CardRecord>& records) {
-    const QList<CardRecord> cards = cardsOf(project.id, day, records);
-    return cards.isEmpty() ? project.peekDayNumber(day) : cards.first().dayNumber;
+    // Those that go on from another day have its number.
+    for (const CardRecord& card : cardsOf(project.id, day, records))
+        if (card.day == day) return card.dayNumber;
+    return project.peekDayNumber(day);
 }
 
 DayReport DayReport::build(const Project& project, const QString& day, const QList<CardRecord>& records,

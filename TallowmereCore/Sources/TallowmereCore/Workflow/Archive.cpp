@@ -9,7 +9,7 @@
 #include "Support/Text.h"
 
 bool Archive::Result::ok() const {
-    return !isStopped &&
+    return !isStopped && notCopied.isEmpty() &&
            std::ranges::all_of(lines, [](const Line& line) { return line.outcome.isOnTarget(); });
 }
 
@@ -19,13 +19,21 @@ Archive::Result Archive::run(const QList<CardRecord>& records, const Project& pr
     const auto tell = [&](qsizetype index, qsizetype total, const QString& roll) {
         if (progress) progress(index, total, roll);
     };
-    QList<CardRecord> cards = records;
-    cards.removeIf([](const CardRecord& card) { return card.copies.isEmpty(); });
+    Result result;
+    QList<CardRecord> cards;
+    for (const CardRecord& card : records)
+        if (!card.copies.isEmpty())
+            cards << card;
+        else if (!context->history->laterBackup(card))
+            result.notCopied << card.roll;
+    for (const CardSight& card : context->history->seen.cards())
+        if (card.projectID == project.id && card.fate != CardFate::leftOut)
+            result.notCopied << card.roll.value_or(card.name);
+    result.notCopied.removeDuplicates();
     std::ranges::stable_sort(cards, [](const CardRecord& a, const CardRecord& b) {
         return a.day != b.day ? Text::precedes(a.day, b.day) : Text::precedes(a.roll, b.roll);
     });
 
-    Result result;
     const DriveWriter writer(drive.mountPath);  // also between two cards
     const BackupCopier copier{.context = context, .subfolder = folder, .cancel = cancel};
     for (qsizetype i = 0; i < cards.size(); ++i) {

@@ -15,6 +15,7 @@ struct Line {
 struct Result {
     QList<Line> lines;             // of the cards that were tried
     QList<QString> reportsCopied;  // those that are in the archive now
+    QStringList notCopied;         // the project's cards that have no copy yet, and so can't be archived
     bool isStopped = false;        // before every card was tried
 
     bool ok() const;  // every card is in the archive

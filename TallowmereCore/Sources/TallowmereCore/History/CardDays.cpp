@@ -1,0 +1,20 @@
+#include "History/CardDays.h"
+
+#include "Cards/ShootDay.h"
+
+using namespace std::chrono_literals;
+
+CardDays::CardDays(const QString& day, const std::optional<QString>& until, const QTimeZone& timeZone)
+    : first(day),
+      last(std::max(day, until.value_or(day))),
+      begin(ShootDay::date(first) - 36h),
+      end(ShootDay::date(last) + 60h),
+      timeZone(timeZone) {}
+
+bool CardDays::contain(const CardRecord& card) const {
+    if (contain(card.day)) return true;
+    if (card.furtherDays &&
+        std::ranges::any_of(*card.furtherDays, [this](const QString& day) { return contain(day); }))
+        return true;
+    return begin < card.createdAt && card.createdAt < end && contain(ShootDay::day(card.createdAt, timeZone));
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QTimeZone>
+
+#include "History/CardRecord.h"
+
+// Tells which cards belong to a shooting day: those whose clips are of that day, and those that were copied
+// on it, whatever their cameras' clocks said. A card that goes on for days belongs to each of them.
+class CardDays {
+public:
+    // A night that is closed in the morning has a part of the next day too: `until` is the last one.
+    explicit CardDays(const QString& day, const std::optional<QString>& until = std::nullopt,
+                      const QTimeZone& timeZone = QTimeZone::systemTimeZone());
+
+    bool contain(const CardRecord& card) const;
+
+private:
+    bool contain(const QString& day) const { return first <= day && day <= last; }
+
+    const QString first, last;
+    const Date begin, end;  // no card that was first copied before or after is looked at closely
+    const QTimeZone timeZone;
+};
