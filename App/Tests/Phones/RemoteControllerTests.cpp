@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <QFile>
 #include <QUrlQuery>
 
+#include "Files/AppPaths.h"
 #include "Kit/AccountServer.h"
 #include "Kit/Eventually.h"
 #include "Kit/Keyring.h"
@@ -113,6 +115,41 @@ TEST_F(RemoteControllerTests, PhonesStayPairedOverARestart) {
     const QString next = load();
     EXPECT_EQ(next.size(), 43);
     EXPECT_EQ(load(), next);
+
+    // Once the keyring opens, the phones of before are in again.
+    keyring.lock();
+    QStringList given;
+    PhoneToken waiting("vasterline.phones", 100ms);
+    waiting.load([&](const QString& found) { given << found; });
+    EXPECT_TRUE(happens([&] { return given.size() == 1; }));
+    EXPECT_NE(given[0], next);
+    keyring.unlock();
+    EXPECT_TRUE(happens([&] { return given.size() == 2; }));
+    EXPECT_EQ(given.value(1), next);
+}
+
+TEST_F(RemoteControllerTests, PhonesStayPairedWithoutAKeyring) {
+    const auto start = [] {
+        auto token = std::make_unique<PhoneToken>("vasterline.phones");
+        std::optional<QString> given;
+        token->load([&](const QString& found) { given = found; });
+        happens([&] { return given.has_value(); });
+        return std::pair(std::move(token), *given);
+    };
+    const auto [token, first] = start();
+    EXPECT_EQ(first.size(), 43);
+    const QString file = AppPaths::support() + "/vasterline.phones.token";
+    ASSERT_TRUE(happens([&] { return QFile::exists(file); }));
+    EXPECT_EQ(QFile::permissions(file) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
+    EXPECT_EQ(start().second, first);
+    token->replace("new");
+    EXPECT_TRUE(happens([&] { return QFile::exists(file); }));
+    EXPECT_EQ(start().second, "new");
+    // Where there is a keyring by now, it lies there.
+    const Keyring keyring;
+    EXPECT_EQ(start().second, "new");
+    EXPECT_FALSE(QFile::exists(file));
+    EXPECT_EQ(start().second, "new");
 }
 
 TEST_F(RemoteControllerTests, LetsPhonesInFromAnywhere) {
