@@ -123,7 +123,7 @@ TEST_F(PhoneQueueTests, SaysSafeOnlyWhileTheWindowDoes) {
     const auto mend = [&](const std::optional<Date>& damagedAt) {
         queue.context->history->modify(id, [&](CardRecord& record) {
             record.cardVolumeUUID = "CARD";
-            record.fingerprint = "f";
+            record.fingerprint = "before";  // the next time the card holds more
             record.copies.first().damagedAt = damagedAt;
         });
     };
@@ -136,7 +136,6 @@ TEST_F(PhoneQueueTests, SaysSafeOnlyWhileTheWindowDoes) {
 
     // The card came back with a new clip. It has one tile, and leaving it out does not make it safe.
     const CardItemPtr again = queue.add({.name = "A002", .previous = queue.context->history->record(id)});
-    again->change([](CardState& card) { card.prepared->plan.fingerprint = "new"; });
     EXPECT_TRUE(state().jobs.isEmpty());
     EXPECT_EQ(state().cards.size(), 1);
     queue.controller.cancel(again, false);
