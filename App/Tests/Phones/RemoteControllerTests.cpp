@@ -28,6 +28,16 @@ protected:
         Preferences::remove("account.distrusted.vasterline.phones");
     }
 
+    // What an earlier test has left, once all of it is written.
+    void forgetToken() {
+        bool isDone = false;
+        PhoneToken last("vasterline.phones");
+        last.load([&](const QString&) { isDone = true; });
+        happens([&] { return isDone; });
+        QFile::remove(tokenFile);
+        Preferences::remove("account.distrusted.vasterline.phones");
+    }
+
     std::unique_ptr<RemoteController> start(quint16 port = 0) {
         auto remote = std::make_unique<RemoteController>(
             client, RemoteController::Network{.server = {.port = port, .serviceName = {}},
@@ -51,6 +61,7 @@ protected:
         return QUrlQuery(remote.urls().value(0)).queryItemValue("k");
     }
 
+    const QString tokenFile = AppPaths::support() + "/vasterline.phones.token";
     const TemporaryFolder folder;
     const std::shared_ptr<ShootingDay> day = std::make_shared<ShootingDay>(folder.path(), folder.path());
     AccountServer account;
@@ -90,6 +101,7 @@ TEST_F(RemoteControllerTests, LetsPhonesInTheWiFiIn) {
 }
 
 TEST_F(RemoteControllerTests, PhonesStayPairedOverARestart) {
+    forgetToken();
     const auto load = [] {
         std::optional<QString> token;
         PhoneToken("vasterline.phones").load([&](const QString& found) { token = found; });
@@ -129,6 +141,7 @@ TEST_F(RemoteControllerTests, PhonesStayPairedOverARestart) {
 }
 
 TEST_F(RemoteControllerTests, PhonesStayPairedWithoutAKeyring) {
+    forgetToken();
     const auto start = [] {
         auto token = std::make_unique<PhoneToken>("vasterline.phones");
         std::optional<QString> given;
@@ -138,17 +151,16 @@ TEST_F(RemoteControllerTests, PhonesStayPairedWithoutAKeyring) {
     };
     const auto [token, first] = start();
     EXPECT_EQ(first.size(), 43);
-    const QString file = AppPaths::support() + "/vasterline.phones.token";
-    ASSERT_TRUE(happens([&] { return QFile::exists(file); }));
-    EXPECT_EQ(QFile::permissions(file) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
+    ASSERT_TRUE(happens([&] { return QFile::exists(tokenFile); }));
+    EXPECT_EQ(QFile::permissions(tokenFile) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
     EXPECT_EQ(start().second, first);
     token->replace("new");
-    EXPECT_TRUE(happens([&] { return QFile::exists(file); }));
+    EXPECT_TRUE(happens([&] { return QFile::exists(tokenFile); }));
     EXPECT_EQ(start().second, "new");
     // Where there is a keyring by now, it lies there.
     const Keyring keyring;
     EXPECT_EQ(start().second, "new");
-    EXPECT_FALSE(QFile::exists(file));
+    EXPECT_FALSE(QFile::exists(tokenFile));
     EXPECT_EQ(start().second, "new");
 }
 
