@@ -97,23 +97,32 @@ void RemoteController::applyServer() {
         return;
     }
     if (server || isLoading) return;
-    if (!token) {
+    if (!auth) {
         isLoading = true;
         tokens.load([self = QPointer(this)](const QString& stored) {
-            if (!self) return;
-            self->isLoading = false;
-            if (!self->token) self->token = stored;
-            self->apply();
+            if (self) self->take(stored);
         });
         return;
     }
-    serverRouter = makeRouter(*token);
+    serverRouter = makeRouter(*auth);
     server = std::make_unique<RemoteServer>(serverRouter, network.server);
     connect(server.get(), &Observable::changed, this, [this] {
         refreshURLs();
         emit changed();
     });
     server->start();
+}
+
+void RemoteController::take(const QString& token) {
+    isLoading = false;
+    if (!auth) {
+        auth = RemoteAuth{token};
+        return apply();
+    }
+    // The keyring was locked until now. Phones that were paired meanwhile stay in.
+    auth = RemoteAuth{token, auth->token};
+    if (serverRouter) serverRouter->setAuth(*auth);
+    refreshURLs();
 }
 
 void RemoteController::applyRelay() {
@@ -126,7 +135,7 @@ void RemoteController::applyRelay() {
         relayRouter.reset();
     }
     if (!isWanted || relay) return;
-    relayRouter = makeRouter(RemoteAuth::generateToken());
+    relayRouter = makeRouter({RemoteAuth::generateToken()});
     relay = std::make_unique<RemoteRelay>(
         relayRouter, *address, [account = account] { return account->token(); }, account->client());
     connect(relay.get(), &Observable::changed, this, &Observable::changed);
@@ -137,8 +146,8 @@ RemoteRouter::Options RemoteController::options() const {
     return {.allowControl = allowControl(), .allowBrowse = allowBrowse()};
 }
 
-std::shared_ptr<RemoteRouter> RemoteController::makeRouter(const QString& token) const {
-    return std::make_shared<RemoteRouter>(backend, RemoteAuth{token}, options());
+std::shared_ptr<RemoteRouter> RemoteController::makeRouter(const RemoteAuth& auth) const {
+    return std::make_shared<RemoteRouter>(backend, auth, options());
 }
 
 void RemoteController::updateOptions() {
@@ -156,10 +165,11 @@ void RemoteController::refreshURLs() {
 }
 
 void RemoteController::newToken() {
-    token = RemoteAuth::generateToken();
-    tokens.replace(*token);
-    if (server) server->rotateToken(*token);
+    auth = RemoteAuth{RemoteAuth::generateToken()};
+    isLoading = false;  // what is still on its way no longer counts
+    tokens.replace(auth->token);
+    if (server) server->rotateToken(auth->token);
     urls_.reset();  // the old ones lead nowhere
     refreshURLs();
-    emit changed();
+    apply();
 }

@@ -52,16 +52,17 @@ public:
 
 private:
     void applyServer();
+    void take(const QString& token);
     void applyRelay();
     void updateOptions();
     RemoteRouter::Options options() const;
-    std::shared_ptr<RemoteRouter> makeRouter(const QString& token) const;
+    std::shared_ptr<RemoteRouter> makeRouter(const RemoteAuth& auth) const;
 
     std::shared_ptr<RemoteBackend> backend;
     const std::shared_ptr<AccountClient> account;
     const Network network;
     PhoneToken tokens;
-    std::optional<QString> token;      // once the keyring has answered
+    std::optional<RemoteAuth> auth;    // once the keyring has answered
     bool isLoading = false;            // the token
     std::optional<QList<QUrl>> urls_;  // once they were looked for
     std::shared_ptr<RemoteRouter> serverRouter, relayRouter;

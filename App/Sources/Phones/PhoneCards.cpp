@@ -1,7 +1,12 @@
 #include "Phones/PhoneCards.h"
 
+#include "CardRows/CardNotices.h"
+#include "Components/CardProgress.h"
 #include "Components/KnownBackupNote.h"
 #include "Components/ListedIssues.h"
+
+RAW_VALUES(CardVisualState::Kind, countdown, copying, verifying, ready, warning, error, safe, locked, known,
+           copiesMissing)
 
 namespace {
 
@@ -62,10 +67,6 @@ void describePlan(const CardState& card, RemoteCard& phone) {
     const qint64 added = newClips(plan);
     phone.alreadyBackedUp = card.knownBackup() ? card.backup && !card.backup->dataMissing() : added > 0;
     if (phone.alreadyBackedUp && added > 0) phone.newClips = added;
-    if (plan.resumed) {
-        phone.backupNote = RL(plan.resumed->text());
-        phone.backupNoteLevel = rawValue(KnownBackupNote::Level::info);
-    }
 }
 
 void describeStart(const CardState& card, RemoteCard& phone) {
@@ -80,87 +81,105 @@ void describeStart(const CardState& card, RemoteCard& phone) {
                                         u"Please confirm on the Mac (unknown camera or check running)."_s);
 }
 
-RemoteJobTarget::State stateOf(const MountedDestination& drive, RemotePhase phase,
-                               const PhoneCards::Standing* standing) {
+// Why the card waits, and what is known of its copies, as its row in the window says it.
+void describeNotes(const CardState& card, RemoteCard& phone) {
+    QList<Notice> notices = cardNotices(card, currentDate());
+    if (const auto copies = existingCopies(card)) notices << copies->headline;
+    notices.removeIf([&](const Notice& notice) { return notice.text == phone.notStartableReason; });
+    if (notices.isEmpty()) return;
+    QStringList lines;
+    for (const Notice& notice : notices) lines << notice.text;
+    phone.backupNote = lines.join(u'\n');
+    auto level = card.knownBackup() ? KnownBackupNote::level(card) : KnownBackupNote::Level::info;
+    for (const Notice& notice : notices)
+        if (notice.color == DS::warn || notice.color == DS::error) level = KnownBackupNote::Level::warn;
+    phone.backupNoteLevel = rawValue(level);
+}
+
+void describeTargets(const KnownCard& card, RemoteJob& job) {
     using State = RemoteJobTarget::State;
-    switch (phase) {
-        case RemotePhase::countdown:
-        case RemotePhase::preflight:
-            return State::waiting;
-        case RemotePhase::failed:
-        case RemotePhase::cancelled:
-            return State::failed;
-        case RemotePhase::done: {
-            const auto isHere = [&](const VerifiedCopy& copy) {
-                return copy.volumeUUID == drive.volume.uuid && !copy.damagedAt;
-            };
-            return standing && std::ranges::any_of(standing->record.copies, isHere) ? State::verified
-                                                                                    : State::failed;
+    const QList<VerifiedCopy> copies =
+        card.record && !isActive(job.phase) ? card.record->copies : QList<VerifiedCopy>();
+    for (const VerifiedCopy& copy : copies) {
+        const bool isHere = !copy.damagedAt && !copy.lostAt;
+        job.targets << RemoteJobTarget{.targetID = copy.volumeUUID.value_or(QString()),
+                                       .name = copy.volumeName,
+                                       .state = isHere ? State::verified : State::failed,
+                                       .progress = 1};
+    }
+    if (!card.item || !card.item->state().prepared) return;
+    const CardState& state = card.item->state();
+    for (const MountedDestination& drive : state.prepared->destinations) {
+        const auto isOnIt = [&](const VerifiedCopy& copy) { return copy.volumeUUID == drive.volume.uuid; };
+        if (std::ranges::any_of(copies, isOnIt)) continue;
+        RemoteJobTarget target{.targetID = drive.destination.volumeUUID, .name = drive.destination.name};
+        if (!isActive(job.phase))
+            target.state = State::failed;
+        else if (job.phase != RemotePhase::countdown && job.phase != RemotePhase::preflight)
+            target.state = State::running;
+        if (state.progress && target.state == State::running) {
+            target.progress = state.progress->fraction();
+            target.bytesPerSecond = state.progress->bytesPerSecond;
         }
-        default:
-            return State::running;
+        job.targets << target;
     }
 }
 
 void describeProgress(const CardState& card, RemoteJob& job) {
-    if (const auto& progress = card.progress) {
-        job.progress = progress->fraction();
-        job.bytesDone = qint64(progress->bytesDone);
-        job.bytesTotal = qint64(progress->bytesTotal);
-        job.filesDone = progress->filesDone;
-        job.filesTotal = progress->filesTotal;
-        job.bytesPerSecond = progress->bytesPerSecond;
-        job.currentFile = progress->currentFile;
-        if (progress->bytesPerSecond > 0)
-            job.etaSeconds =
-                double(progress->bytesTotal - std::min(progress->bytesDone, progress->bytesTotal)) /
-                progress->bytesPerSecond;
-    } else if (card.prepared) {
+    const CardProgress whole = CardProgress::of(card);
+    job.progress = whole.fraction;
+    if (card.isRunning()) job.step = whole.phase;
+    job.countdownSeconds = card.countdown;
+    if (card.prepared) {
         job.bytesTotal = qint64(card.prepared->scan.totalBytes());
         job.filesTotal = card.prepared->scan.files.size();
     }
-    if (job.phase == RemotePhase::done) job.progress = 1;
+    if (const auto& progress = card.progress) {
+        // Later steps count anew, and every drive for itself.
+        const bool isCopied = card.stage > PipelineStage::copying;
+        if (!isCopied) job.bytesTotal = qint64(progress->bytesTotal);
+        if (!isCopied) job.filesTotal = progress->filesTotal;
+        job.bytesDone = isCopied ? job.bytesTotal : qint64(progress->bytesDone);
+        job.filesDone = isCopied ? job.filesTotal : progress->filesDone;
+        job.bytesPerSecond = progress->bytesPerSecond;
+        job.currentFile = progress->currentFile;
+    }
 }
 
-void describeProblems(const CardState& card, const PhoneCards::Standing* standing, RemoteJob& job) {
-    const QList<Issue> issues = card.result && standing ? standing->record.issues
-                                : card.result           ? card.result->issues
-                                : card.prepared         ? card.prepared->preflight.issues
-                                                        : QList<Issue>();
+// What speaks against the card, in the window's words. None of it is said twice.
+void describeProblems(const KnownCard& card, const std::optional<DoneRowContent>& row, RemoteJob& job) {
+    const auto& item = card.item;
+    const QList<Issue> issues = row                              ? card.record->issues
+                                : item && item->state().prepared ? item->state().prepared->preflight.issues
+                                                                 : QList<Issue>();
     job.warnings = messages(issues, [](Severity severity) { return severity == Severity::warning; });
     job.errors = messages(issues, [](Severity severity) { return severity == Severity::error; });
     const auto add = [&](const QString& text, QStringList& texts) {
         if (!text.isEmpty() && !job.errors.contains(text) && !job.warnings.contains(text)) texts << text;
     };
-    if (card.message && card.stage == PipelineStage::failed) add(RL(*card.message), job.errors);
-    if (!standing || job.safeToFormat) return;
-    const auto kind = standing->state.kind;
-    const bool isSevere = kind == CardVisualState::error || kind == CardVisualState::copiesMissing;
-    for (const QString& reason : standing->reasons) add(reason, isSevere ? job.errors : job.warnings);
-    if (isSevere && job.errors.isEmpty()) job.errors << standing->state.word();
+    if (isActive(job.phase)) {
+        for (const Notice& notice : cardNotices(item->state(), currentDate()))
+            if (notice.color == DS::warn || notice.color == DS::error) add(notice.text, job.warnings);
+        return;
+    }
+    if (job.safeToFormat) return;
+    const CardVisualState state = CardVisualState::of(card.standing);
+    const bool isSevere =
+        state.kind == CardVisualState::error || state.kind == CardVisualState::copiesMissing;
+    QStringList& texts = isSevere ? job.errors : job.warnings;
+    if (row && state.kind == CardVisualState::known) add(row->reportNote.text, texts);  // the later backup
+    if (card.standing.reason) add(card.standing.reason->current(), texts);
+    if (row)
+        for (const Notice& notice : row->missingCopies) add(notice.text, texts);
+    // Pages from before know a card that must not be formatted by its errors.
+    if (isSevere && job.errors.isEmpty() && job.phase == RemotePhase::done) job.errors << state.word();
 }
 
-}  // namespace
-
-QString PhoneCards::textOf(const QUuid& id) {
-    return id.toString(QUuid::WithoutBraces).toUpper();
-}
-
-QString PhoneCards::idOf(const CardState& card, const QList<CardItemPtr>& queue) {
-    if (!card.volume || !card.volume->uuid) return textOf(card.id);
-    const bool isShared = std::ranges::any_of(queue, [&](const CardItemPtr& item) {
-        const CardState& other = item->state();
-        return other.id != card.id && !other.isFinished() && other.volume &&
-               other.volume->uuid == card.volume->uuid;
-    });
-    return isShared ? textOf(card.id) : *card.volume->uuid;
-}
-
-std::optional<RemotePhase> PhoneCards::phaseOf(const CardState& card) {
-    switch (card.stage) {
+RemotePhase phaseAt(PipelineStage stage) {
+    switch (stage) {
         case PipelineStage::detected:
         case PipelineStage::waiting:
-            return card.countdown ? std::optional(RemotePhase::countdown) : std::nullopt;
+            return RemotePhase::countdown;
         case PipelineStage::preflight:
             return RemotePhase::preflight;
         case PipelineStage::copying:
@@ -180,49 +199,90 @@ std::optional<RemotePhase> PhoneCards::phaseOf(const CardState& card) {
         case PipelineStage::cancelled:
             return RemotePhase::cancelled;
     }
-    return std::nullopt;
+    return RemotePhase::failed;
 }
 
-RemoteCard PhoneCards::waiting(const CardState& card, const QString& id) {
+// When a card came to its end, as far as anybody knows.
+Date endOf(const KnownCard& card) {
+    if (card.item && card.item->state().result && card.item->state().result->job.copyEnded)
+        return *card.item->state().result->job.copyEnded;
+    if (!card.record)
+        return card.sight ? card.sight->seenAt : card.item ? card.item->state().insertedAt : Date();
+    Date last = card.record->createdAt;
+    for (const VerifiedCopy& copy : card.record->copies) last = std::max(last, copy.verifiedAt);
+    return last;
+}
+
+}  // namespace
+
+QString PhoneCards::textOf(const QUuid& id) {
+    return id.toString(QUuid::WithoutBraces).toUpper();
+}
+
+QString PhoneCards::idOf(const CardState& card, const QList<CardItemPtr>& queue) {
+    if (!card.volume || !card.volume->uuid) return textOf(card.id);
+    const bool isShared = std::ranges::any_of(queue, [&](const CardItemPtr& item) {
+        const CardState& other = item->state();
+        return other.id != card.id && !other.isFinished() && other.volume &&
+               other.volume->uuid == card.volume->uuid;
+    });
+    return isShared ? textOf(card.id) : *card.volume->uuid;
+}
+
+std::optional<RemotePhase> PhoneCards::phaseOf(const KnownCard& card) {
+    const CardState* state = card.item ? &card.item->state() : nullptr;
+    if (state && !state->result && state->stage != PipelineStage::cancelled) {
+        const bool isWaiting =
+            state->stage == PipelineStage::detected || state->stage == PipelineStage::waiting;
+        return isWaiting && !state->countdown ? std::nullopt : std::optional(phaseAt(state->stage));
+    }
+    if (!card.record) return RemotePhase::cancelled;  // its copy never began
+    return card.standing.situation == CardSituation::incomplete ? RemotePhase::failed : RemotePhase::done;
+}
+
+RemoteCard PhoneCards::waiting(const KnownCard& card, const QString& id) {
+    const CardState& state = card.item->state();
+    const CardVisualState look = CardVisualState::of(card.standing);
     RemoteCard phone{.id = id,
-                     .volumeName = card.volumeName(),
-                     .sizeBytes = card.volume ? qint64(card.volume->capacity) : 0,
-                     .statusText = CardVisualState::of(standingOf(card)).word()};
-    if (card.prepared) describePlan(card, phone);
-    describeStart(card, phone);
-    if (const auto note = KnownBackupNote::lines(card)) phone.backupNote = note->join(u'\n');
-    if (card.knownBackup()) phone.backupNoteLevel = rawValue(KnownBackupNote::level(card));
+                     .volumeName = state.volumeName(),
+                     .sizeBytes = state.volume ? qint64(state.volume->capacity) : 0,
+                     .statusText = look.word(),
+                     .look = rawValue(look.kind)};
+    if (state.prepared) describePlan(state, phone);
+    describeStart(state, phone);
+    describeNotes(state, phone);
     return phone;
 }
 
-RemoteJob PhoneCards::job(const CardState& card, const QString& id, RemotePhase phase,
-                          const Standing* standing, Date now) {
-    RemoteJob job{.id = textOf(card.id),
-                  .cardID = id,
-                  .cardName = card.volume ? card.volume->name
-                              : standing  ? standing->record.cardName
-                                          : QString(),
-                  .camera = unlessEmpty(card.cameraName()),
+RemoteJob PhoneCards::job(const KnownCard& card, RemotePhase phase, const Around& around) {
+    const CardState* item = card.item ? &card.item->state() : nullptr;
+    const auto& record = card.record;
+    const CardVisualState look = CardVisualState::of(card.standing);
+    RemoteJob job{.id = around.id,
+                  .cardID = around.cardID,
+                  .cardName = item     ? item->volumeName()
+                              : record ? record->cardName
+                                       : card.sight->name,
+                  .camera = unlessEmpty(item     ? item->cameraName()
+                                        : record ? record->cameraName
+                                                 : card.sight->cameraName.value_or(QString())),
+                  .roll = card.name(),
                   .phase = phase,
-                  .countdownSeconds = card.countdown};
-    if (card.prepared || card.result) job.roll = card.roll();
-    if (standing) {
-        job.safeToFormat = standing->state.isSafe();
-        job.locked = standing->record.isLocked();
-        job.hasReport = card.result && !standing->record.reportFiles.isEmpty();
+                  .etaSeconds = around.secondsLeft,
+                  .safeToFormat = !isActive(phase) && look.isSafe(),
+                  .locked = record && record->isLocked(),
+                  .hasReport = around.row && !record->reportFiles.isEmpty(),
+                  .statusText = look.word(),
+                  .look = rawValue(look.kind)};
+    if (around.canRetry) job.canRetry = true;
+    if (item) describeProgress(*item, job);
+    if (around.row) {
+        job.bytesTotal = qint64(record->totalBytes);
+        job.progress = 1;
     }
-    describeProgress(card, job);
-    describeProblems(card, standing, job);
-    if (card.prepared)
-        for (const MountedDestination& drive : card.prepared->destinations)
-            job.targets << RemoteJobTarget{.targetID = drive.destination.volumeUUID,
-                                           .name = drive.destination.name,
-                                           .state = stateOf(drive, phase, standing),
-                                           .progress = job.progress,
-                                           .bytesPerSecond = job.bytesPerSecond};
-    if (card.result) job.startedAt = card.result->job.copyStarted;
-    if (card.isFinished())
-        job.finishedAt =
-            card.result && card.result->job.copyEnded ? card.result->job.copyEnded : std::optional(now);
+    describeTargets(card, job);
+    describeProblems(card, around.row, job);
+    if (item && item->result) job.startedAt = item->result->job.copyStarted;
+    if (!isActive(phase)) job.finishedAt = endOf(card);
     return job;
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "Components/CardVisualState.h"
+#include "CardRows/DoneRowContent.h"
 #include "TallowmereRemote/RemoteState.h"
 
-// The cards of the queue as phones see them.
+// The cards of the day as phones see them: one tile for each, in the window's words.
 namespace PhoneCards {
 
 QString textOf(const QUuid& id);
@@ -12,20 +12,18 @@ QString textOf(const QUuid& id);
 QString idOf(const CardState& card, const QList<CardItemPtr>& queue);
 
 // None while a card waits for somebody: then it is a card, else a job.
-std::optional<RemotePhase> phaseOf(const CardState& card);
+std::optional<RemotePhase> phaseOf(const KnownCard& card);
 
-RemoteCard waiting(const CardState& card, const QString& id);
+RemoteCard waiting(const KnownCard& card, const QString& id);
 
-// How a copied card stands by now, as the window shows it. The run's own record is older: somebody may have
-// acknowledged something since, and a check may have found a copy damaged.
-struct Standing {
-    CardRecord record;
-    CardVisualState state;
-    QStringList reasons;  // why the card must not be formatted
+// What a job's tile needs to know besides.
+struct Around {
+    QString id;                         // by which the phone names the job
+    QString cardID;                     // and the card
+    std::optional<DoneRowContent> row;  // of a card that was copied
+    bool canRetry = false;
+    std::optional<double> secondsLeft;
 };
-// Without a standing the card is not in the history, and nothing speaks for its safety. `now` is when it was
-// first seen at its end.
-RemoteJob job(const CardState& card, const QString& id, RemotePhase phase, const Standing* standing,
-              Date now);
+RemoteJob job(const KnownCard& card, RemotePhase phase, const Around& around);
 
 }  // namespace PhoneCards

@@ -47,6 +47,11 @@ bool needsConsent(const CardState& card) {
     return card.knownBackup() || card.checkingExisting || card.hasCopies();
 }
 
+bool wasStopped(const CardItemPtr& item) {
+    const PipelineStage stage = item->state().stage;
+    return stage == PipelineStage::failed || stage == PipelineStage::cancelled;
+}
+
 }  // namespace
 
 void PhoneCommands::startCard(const PhoneParts& app, const QString& id, const RemoteStartOptions& options) {
@@ -108,14 +113,17 @@ void PhoneCommands::startNow(const PhoneParts& app, const QString& id) {
 
 void PhoneCommands::retryJob(const PhoneParts& app, const QString& id) {
     const CardItemPtr item = job(app, id);
-    const PipelineStage stage = item->state().stage;
-    if (stage != PipelineStage::failed && stage != PipelineStage::cancelled) return;
-    // Once it was pulled out, the next card may lie at the same path, and would be copied under its name.
+    if (!wasStopped(item)) return;
     if (!app.controller.isThere(item)) throw cardNotFound();
     if (!item->state().result) return app.controller.prepare(item);
     // A copy that was begun goes on where it stopped.
     refuseAfterDataLoss(app);
     app.controller.retry(item);
+}
+
+bool PhoneCommands::canRetry(const PhoneParts& app, const CardItemPtr& item) {
+    if (!wasStopped(item)) return false;
+    return item->state().result ? app.controller.canRetry(item) : app.controller.isThere(item);
 }
 
 QList<RemoteBrowseRoot> PhoneCommands::browseRoots(const PhoneParts& app) {
@@ -138,8 +146,9 @@ QList<RemoteBrowseRoot> PhoneCommands::browseRoots(const PhoneParts& app) {
 }
 
 QList<QString> PhoneCommands::reportFiles(const PhoneParts& app, const QString& jobID) {
+    // A card from before a restart is known by its record.
     const CardItemPtr item = findJob(app, jobID);
-    if (!item || !item->state().result) return {};
-    const auto record = app.controller.context()->history->record(item->state().result->record.id);
+    const QUuid id = item && item->state().result ? item->state().result->record.id : QUuid(jobID);
+    const auto record = app.controller.context()->history->record(id);
     return record ? record->reportFiles : QList<QString>();
 }

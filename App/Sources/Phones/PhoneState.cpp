@@ -1,6 +1,8 @@
 #include "Phones/PhoneState.h"
 
-#include "CardRows/DoneRowContent.h"
+#include "Components/CardProgress.h"
+#include "Components/QueueStatus.h"
+#include "Phones/PhoneCommands.h"
 
 namespace {
 
@@ -21,25 +23,6 @@ RemoteLight lightOf(TrafficLight worst) {
     return RemoteLight::grey;
 }
 
-QString textOf(TrafficLight worst) {
-    switch (worst) {
-        case TrafficLight::idle:
-            return RL(u"Bereit"_s, u"Ready"_s);
-        case TrafficLight::safe:
-            return RL(u"Alle Karten doppelt geprüft gesichert"_s,
-                      u"All cards backed up twice and verified"_s);
-        case TrafficLight::countdown:
-            return RL(u"Start gleich"_s, u"Starting soon"_s);
-        case TrafficLight::running:
-            return RL(u"Kopiert"_s, u"Copying"_s);
-        case TrafficLight::warning:
-            return RL(u"Hinweis offen"_s, u"Open warning"_s);
-        case TrafficLight::error:
-            return RL(u"Fehler"_s, u"Error"_s);
-    }
-    return {};
-}
-
 QSet<QString> slowDrives(const QList<CardItemPtr>& queue) {
     QSet<QString> slow;
     for (const CardItemPtr& item : queue) {
@@ -50,29 +33,6 @@ QSet<QString> slowDrives(const QList<CardItemPtr>& queue) {
             slow << drive.key();
     }
     return slow;
-}
-
-// The card's record. One that was pulled out before it was copied may have one all the same, from another
-// time: then it is not said to be in danger.
-std::optional<QUuid> recordOf(const CardState& card, const QList<CardItemPtr>& queue) {
-    if (card.result) return card.result->record.id;
-    if (card.stage != PipelineStage::cancelled || !card.prepared) return std::nullopt;
-    const CardPlan& plan = card.prepared->plan;
-    if (const auto before = plan.unchangedSafeRecord()) return before->id;
-    for (const CardItemPtr& item : queue) {
-        const auto& later = item->state().result;
-        if (later && !plan.fingerprint.isEmpty() && later->record.fingerprint == plan.fingerprint)
-            return later->record.id;
-    }
-    return std::nullopt;
-}
-
-// Why the card must not be formatted, in the window's words.
-QStringList reasons(const DoneRowContent& row) {
-    QStringList texts{row.reason};
-    if (row.state.kind == CardVisualState::known) texts.prepend(row.reportNote.text);  // the later backup
-    for (const Notice& notice : row.missingCopies) texts << notice.text;
-    return texts;
 }
 
 }  // namespace
@@ -87,13 +47,12 @@ RemoteState PhoneState::now() {
         .serverTime = currentDate(),
         .automatik = app.controller.automationOn(),
         .light = lightOf(worst),
-        .lightText = textOf(worst),
+        .lightText = QueueStatus::of(worst).text,
         .project = project.get({history, active, CardRecords::today()}, [this] { return projectNow(); }),
         .targets = targets.get({history, active, app.drives.volumes()}, [this] { return targetsNow(); })};
     const QSet<QString> slow = slowDrives(app.controller.items());
     for (RemoteTarget& drive : state.targets) drive.isSlow = drive.connected && slow.contains(drive.id);
-    addCards(state, standings.get({history, app.controller.revision(), uiLanguage()},
-                                  [this] { return standingsNow(); }));
+    addCards(state);
     addMessages(state);
     return state;
 }
@@ -125,45 +84,49 @@ QList<RemoteTarget> PhoneState::targetsNow() const {
     return result;
 }
 
-PhoneState::Standings PhoneState::standingsNow() const {
-    Standings result;
-    const History& history = *app.controller.context()->history;
-    for (const CardItemPtr& item : app.controller.items()) {
-        const auto id = recordOf(item->state(), app.controller.items());
-        const auto record = id ? history.record(*id) : std::nullopt;
-        if (!record) continue;
-        const CardStanding now = app.records.standing(*record);
-        PhoneCards::Standing standing{*record, CardVisualState::of(now), {}};
-        if (!standing.state.isSafe()) {
-            if (!item->state().result) continue;
-            const auto later = history.laterBackup(*record);
-            standing.reasons =
-                reasons(doneRow({.record = *record,
-                                 .standing = now,
-                                 .check = app.records.check(*id),
-                                 .laterRoll = later ? std::optional(later->roll) : std::nullopt}));
-        }
-        result[item->id()] = standing;
-    }
-    return result;
-}
-
-void PhoneState::addCards(RemoteState& state, const Standings& standings) {
+// One tile for each card, however often it was inserted.
+void PhoneState::addCards(RemoteState& state) {
     const QList<CardItemPtr>& queue = app.controller.items();
-    for (const CardItemPtr& item : queue) {
-        const CardState& card = item->state();
-        const QString id = PhoneCards::idOf(card, queue);
+    const auto now = EtaSmoother::Clock::now();
+    const bool isDue = now - lastTick >= std::chrono::seconds(1);  // as in the window
+    if (isDue) lastTick = now;
+    const auto timesBefore = std::exchange(times, {});
+    for (const KnownCard& card : app.controller.standings().ofDay(CardRecords::today())) {
+        const CardItemPtr item = card.item || card.record ? card.item : leftOut(*card.sight);
+        const QString id = item ? PhoneCards::idOf(item->state(), queue) : QString();
         const auto phase = PhoneCards::phaseOf(card);
         if (!phase) {
             state.cards << PhoneCards::waiting(card, id);
             continue;
         }
-        const auto standing = standings.constFind(card.id);
-        const Date since =
-            card.isFinished() ? firstSeen(PhoneCards::textOf(card.id), state.serverTime) : Date();
-        state.jobs << PhoneCards::job(card, id, *phase,
-                                      standing == standings.constEnd() ? nullptr : &*standing, since);
+        PhoneCards::Around around{.id = PhoneCards::textOf(item          ? item->id()
+                                                           : card.record ? card.record->id
+                                                                         : card.sight->id),
+                                  .cardID = id,
+                                  .canRetry = item && PhoneCommands::canRetry(app, item)};
+        if (item && item->state().isRunning()) {
+            EtaSmoother& time = times[item->id()] = timesBefore.value(item->id());
+            if (isDue || !time.shown()) time.tick(CardProgress::of(item->state()).secondsLeft, now);
+            around.secondsLeft = time.shown();
+        }
+        if (card.record && !isActive(*phase)) around.row = rowOf(card);
+        state.jobs << PhoneCards::job(card, *phase, around);
     }
+}
+
+// Somebody did not want it copied, and it is still in its reader.
+CardItemPtr PhoneState::leftOut(const CardSight& sight) const {
+    for (const CardItemPtr& item : app.controller.items())
+        if (item->state().sight == sight.id && app.controller.isThere(item)) return item;
+    return nullptr;
+}
+
+DoneRowContent PhoneState::rowOf(const KnownCard& card) const {
+    const auto later = app.controller.context()->history->laterBackup(*card.record);
+    return doneRow({.record = *card.record,
+                    .standing = card.standing,
+                    .check = app.records.check(card.record->id),
+                    .laterRoll = later ? std::optional(later->roll) : std::nullopt});
 }
 
 void PhoneState::addMessages(RemoteState& state) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Components/EtaSmoother.h"
 #include "Phones/PhoneCards.h"
 #include "Phones/PhoneParts.h"
 
@@ -25,20 +26,20 @@ private:
             return value;
         }
     };
-    using Standings = QMap<QUuid, PhoneCards::Standing>;  // by the card's place in the queue
 
     std::optional<RemoteProject> projectNow() const;
     QList<RemoteTarget> targetsNow() const;
-    Standings standingsNow() const;
-    void addCards(RemoteState& state, const Standings& standings);
+    void addCards(RemoteState& state);
+    CardItemPtr leftOut(const CardSight& sight) const;
+    DoneRowContent rowOf(const KnownCard& card) const;
     void addMessages(RemoteState& state);
     Date firstSeen(const QString& what, Date now);
 
     const PhoneParts app;
     Kept<std::optional<RemoteProject>, quint64, std::optional<Project>, QString> project;
     Kept<QList<RemoteTarget>, quint64, std::optional<Project>, QList<VolumeInfo>> targets;
-    // A running copy changes the queue all the time, so this part has to be quick.
-    Kept<Standings, quint64, qint64, ReportLanguage> standings;
-    // When notices and ends without a copy appeared first. A new time each time would count as a change.
+    QMap<QUuid, EtaSmoother> times;  // left of the cards that are copied
+    EtaSmoother::Clock::time_point lastTick;
+    // When notices appeared first. A new time each time would count as a change.
     QMap<QString, Date> seen, seenBefore;
 };

@@ -88,8 +88,11 @@ TEST_F(PhoneQueueTests, FollowsACardFromTheCountdownToSafe) {
     queue.tell(card, {.stage = PipelineStage::copying, .progress = half});
     now = state();
     EXPECT_EQ(now.light, RemoteLight::blue);
-    EXPECT_EQ(now.jobs[0].progress, 0.5);
-    EXPECT_EQ(now.jobs[0].etaSeconds, 5);
+    // Of the whole backup: everything is read once more.
+    EXPECT_EQ(now.jobs[0].progress, 0.25);
+    EXPECT_EQ(now.jobs[0].etaSeconds, 15);
+    EXPECT_EQ(now.jobs[0].step, "Copying");
+    EXPECT_EQ(now.jobs[0].look, "copying");
     EXPECT_EQ(refusal([&] { backend.cancelJob(idOf(card)); }),
               "The copy is running. It can only be cancelled at the Mac.");
 
@@ -99,6 +102,8 @@ TEST_F(PhoneQueueTests, FollowsACardFromTheCountdownToSafe) {
     EXPECT_EQ(now.jobs[0].phase, RemotePhase::done);
     EXPECT_TRUE(now.jobs[0].safeToFormat);
     EXPECT_FALSE(now.jobs[0].locked);
+    EXPECT_EQ(now.jobs[0].statusText, "Safe to format");
+    EXPECT_FALSE(now.jobs[0].canRetry);
     EXPECT_TRUE(now.jobs[0].finishedAt);
     EXPECT_EQ(state().revision, now.revision);  // only the clock has changed
 }
@@ -118,7 +123,7 @@ TEST_F(PhoneQueueTests, SaysSafeOnlyWhileTheWindowDoes) {
     const auto mend = [&](const std::optional<Date>& damagedAt) {
         queue.context->history->modify(id, [&](CardRecord& record) {
             record.cardVolumeUUID = "CARD";
-            record.fingerprint = "f";
+            record.fingerprint = "before";  // the next time the card holds more
             record.copies.first().damagedAt = damagedAt;
         });
     };
@@ -129,18 +134,15 @@ TEST_F(PhoneQueueTests, SaysSafeOnlyWhileTheWindowDoes) {
     mend(std::nullopt);
     EXPECT_TRUE(isSafe());
 
-    // The card came back with a new clip. Leaving it out does not make it safe.
+    // The card came back with a new clip. It has one tile, and leaving it out does not make it safe.
     const CardItemPtr again = queue.add({.name = "A002", .previous = queue.context->history->record(id)});
-    again->change([](CardState& card) { card.prepared->plan.fingerprint = "new"; });
-    EXPECT_FALSE(isSafe());
-    EXPECT_TRUE(state().jobs.last().warnings.last().contains("may hold more"));
+    EXPECT_TRUE(state().jobs.isEmpty());
+    EXPECT_EQ(state().cards.size(), 1);
     queue.controller.cancel(again, false);
-    EXPECT_FALSE(isSafe());
     EXPECT_NE(state().light, RemoteLight::green);
-    EXPECT_FALSE(state().jobs.first().safeToFormat);
-    again->change([](CardState& card) { card.prepared->plan.fingerprint = "f"; });
-    queue.controller.cancel(again, false);
-    EXPECT_TRUE(state().jobs.first().safeToFormat);  // nothing on it was left out
+    EXPECT_EQ(state().jobs.last().statusText, "Do not format");
+    EXPECT_EQ(state().jobs.last().roll, "A002");  // its label, which is no roll here
+    EXPECT_FALSE(isSafe());
 
     queue.context->history->update([](HistoryData& data) { data.cards.clear(); });
     EXPECT_FALSE(isSafe());
@@ -185,7 +187,11 @@ TEST_F(PhoneQueueTests, StartsOnlyWhatTheQueueStarts) {
     change([](CardState& card) { card.prepared->plan.unknownCamera = false; });
 
     change([](CardState& card) { card.existing = ExistingCopies::Result{{{.driveName = "FILM_A"}}}; });
+    change([](CardState& card) { card.foundAtLaunch = true; });
     EXPECT_EQ(state().cards[0].startLabel, "Copy anyway");
+    const QStringList reasons = state().cards[0].backupNote->split(u'\n');
+    EXPECT_EQ(reasons.size(), 2);
+    EXPECT_TRUE(reasons[0].contains("before Vasterline started")) << reasons[0].toStdString();
     EXPECT_EQ(start(id), "");
     EXPECT_TRUE(queue.isCopying(card));
 
@@ -199,7 +205,9 @@ TEST_F(PhoneQueueTests, StartsOnlyWhatTheQueueStarts) {
 
     const Issue unread(Severity::error, "source-read", text("Nicht lesbar", "Cannot be read"));
     queue.finish(card, CardStatus::failed, QList<Issue>(600, unread));
-    EXPECT_TRUE(state().jobs.last().errors.contains("and 597 more"));
+    const RemoteJob failed = state().jobs[0];
+    EXPECT_TRUE(failed.errors.contains("and 597 more"));
+    EXPECT_EQ(failed.canRetry, true);
     EXPECT_EQ(refusal([&] { backend.retryJob(id); }), "");
     EXPECT_TRUE(happens([&] { return queue.isCopying(card); }));
     queue.finish(card, CardStatus::verified);
@@ -265,4 +273,11 @@ TEST_F(PhoneQueueTests, ShowsClipsAndReports) {
     EXPECT_FALSE(found());
     TestFiles::write(report, "<p>");
     EXPECT_EQ(found(), report);
+
+    // After a restart the queue knows nothing of it.
+    queue.controller.remove(card);
+    const RemoteJob before = state().jobs[0];
+    EXPECT_TRUE(before.safeToFormat);
+    EXPECT_EQ(before.roll, "A001");
+    EXPECT_EQ(ask([&] { return backend.reportHTML(before.id); }), report);
 }

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <QFile>
 #include <QUrlQuery>
 
+#include "Files/AppPaths.h"
 #include "Kit/AccountServer.h"
 #include "Kit/Eventually.h"
 #include "Kit/Keyring.h"
@@ -23,6 +25,16 @@ protected:
     ~RemoteControllerTests() override {
         for (const char* name : {"enabled", "allowControl", "allowBrowse", "fromAnywhere", "push", "token"})
             Preferences::remove(QString("remote.") + name);
+        Preferences::remove("account.distrusted.vasterline.phones");
+    }
+
+    // What an earlier test has left, once all of it is written.
+    void forgetToken() {
+        bool isDone = false;
+        PhoneToken last("vasterline.phones");
+        last.load([&](const QString&) { isDone = true; });
+        happens([&] { return isDone; });
+        QFile::remove(tokenFile);
         Preferences::remove("account.distrusted.vasterline.phones");
     }
 
@@ -49,6 +61,7 @@ protected:
         return QUrlQuery(remote.urls().value(0)).queryItemValue("k");
     }
 
+    const QString tokenFile = AppPaths::support() + "/vasterline.phones.token";
     const TemporaryFolder folder;
     const std::shared_ptr<ShootingDay> day = std::make_shared<ShootingDay>(folder.path(), folder.path());
     AccountServer account;
@@ -88,6 +101,7 @@ TEST_F(RemoteControllerTests, LetsPhonesInTheWiFiIn) {
 }
 
 TEST_F(RemoteControllerTests, PhonesStayPairedOverARestart) {
+    forgetToken();
     const auto load = [] {
         std::optional<QString> token;
         PhoneToken("vasterline.phones").load([&](const QString& found) { token = found; });
@@ -113,6 +127,41 @@ TEST_F(RemoteControllerTests, PhonesStayPairedOverARestart) {
     const QString next = load();
     EXPECT_EQ(next.size(), 43);
     EXPECT_EQ(load(), next);
+
+    // Once the keyring opens, the phones of before are in again.
+    keyring.lock();
+    QStringList given;
+    PhoneToken waiting("vasterline.phones", 100ms);
+    waiting.load([&](const QString& found) { given << found; });
+    EXPECT_TRUE(happens([&] { return given.size() == 1; }));
+    EXPECT_NE(given[0], next);
+    keyring.unlock();
+    EXPECT_TRUE(happens([&] { return given.size() == 2; }));
+    EXPECT_EQ(given.value(1), next);
+}
+
+TEST_F(RemoteControllerTests, PhonesStayPairedWithoutAKeyring) {
+    forgetToken();
+    const auto start = [] {
+        auto token = std::make_unique<PhoneToken>("vasterline.phones");
+        std::optional<QString> given;
+        token->load([&](const QString& found) { given = found; });
+        happens([&] { return given.has_value(); });
+        return std::pair(std::move(token), *given);
+    };
+    const auto [token, first] = start();
+    EXPECT_EQ(first.size(), 43);
+    ASSERT_TRUE(happens([&] { return QFile::exists(tokenFile); }));
+    EXPECT_EQ(QFile::permissions(tokenFile) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
+    EXPECT_EQ(start().second, first);
+    token->replace("new");
+    EXPECT_TRUE(happens([&] { return QFile::exists(tokenFile); }));
+    EXPECT_EQ(start().second, "new");
+    // Where there is a keyring by now, it lies there.
+    const Keyring keyring;
+    EXPECT_EQ(start().second, "new");
+    EXPECT_FALSE(QFile::exists(tokenFile));
+    EXPECT_EQ(start().second, "new");
 }
 
 TEST_F(RemoteControllerTests, LetsPhonesInFromAnywhere) {

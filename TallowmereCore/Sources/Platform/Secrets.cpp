@@ -1,6 +1,7 @@
 #include "Platform/Secrets.h"
 
 #include <QDBusArgument>
+#include <QDBusError>
 #include <QDBusMetaType>
 #include <QDBusObjectPath>
 #include <QDBusVariant>
@@ -164,4 +165,16 @@ bool Secrets::remove(const QString& service, const QString& account, const QStri
         return keyring.ok;
     };
     return SessionBus::converse(patience, visit).value_or(false);
+}
+
+bool Secrets::isMissing() {
+    auto question =
+        QDBusMessage::createMethodCall(u"org.freedesktop.secrets"_s, u"/org/freedesktop/secrets"_s,
+                                       u"org.freedesktop.Secret.Service"_s, u"ReadAlias"_s);
+    question << u"default"_s;
+    const QDBusMessage answer = SessionBus::call(question, patience);
+    if (answer.type() == QDBusMessage::ReplyMessage)
+        return answer.arguments().value(0).value<QDBusObjectPath>().path() == u"/";
+    const auto error = QDBusError(answer).type();  // one that is stuck is there
+    return error != QDBusError::NoReply && error != QDBusError::Timeout && error != QDBusError::TimedOut;
 }

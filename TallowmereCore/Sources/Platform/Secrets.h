@@ -24,4 +24,7 @@ bool write(const QString& service, const QString& account, const QString& secret
 // becomes the substitute.
 bool remove(const QString& service, const QString& account, const QString& substitute);
 
+// Whether this desktop certainly has no keyring, nor starts one.
+bool isMissing();
+
 }  // namespace Secrets

@@ -11,8 +11,16 @@ bool RemoteAuth::isAuthorized(const HTTPRequest& request) const {
     return header.startsWith(bearer) && matches(header.mid(bearer.size()));
 }
 
+bool RemoteAuth::needsNewCookie(const HTTPRequest& request) const {
+    return interim && RemoteAuth{*interim}.isAuthorized(request);
+}
+
 bool RemoteAuth::matches(const std::optional<QString>& candidate) const {
-    return candidate && constantTimeEquals(candidate->toUtf8(), token.toUtf8());
+    if (!candidate) return false;
+    const auto equals = [&](const QString& own) {
+        return constantTimeEquals(candidate->toUtf8(), own.toUtf8());
+    };
+    return equals(token) || (interim && equals(*interim));
 }
 
 QString RemoteAuth::sessionCookie() const {

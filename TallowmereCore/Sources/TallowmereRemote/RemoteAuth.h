@@ -5,9 +5,13 @@
 // The access token that pairs phones with this computer: whoever has it may do what they may. Never log it.
 struct RemoteAuth {
     QString token;
+    // One that was given out while the keyring was locked. It still counts in this run, and whoever comes
+    // with it gets the lasting one.
+    std::optional<QString> interim = std::nullopt;
 
     // By the session cookie or by an "authorization" header.
     bool isAuthorized(const HTTPRequest& request) const;
+    bool needsNewCookie(const HTTPRequest& request) const;
     bool matches(const std::optional<QString>& candidate) const;
     // The value of the header that lets a phone's browser keep the token for a year.
     QString sessionCookie() const;

@@ -10,6 +10,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr qint64 pieceSize = 1 << 20;  // of a file: more is never in memory
+constexpr RemoteConnection::Seconds forStrangers = 5s;
 
 }  // namespace
 
@@ -38,7 +39,10 @@ void RemoteConnection::serve() {
             buffer.remove(0, complete->consumed);
             const HTTPRequest request = std::move(complete->request);
             keepAlive = request.keepAlive();
-            if (!send(router->handle(request, &closed), request.method == "HEAD"_L1, keepAlive)) return;
+            paired = paired || router->auth().isAuthorized(request);
+            if (!send(router->handle(request, [this] { return hasGone(); }), request.method == "HEAD"_L1,
+                      keepAlive))
+                return;
         } else {
             return;
         }
@@ -48,7 +52,7 @@ void RemoteConnection::serve() {
 
 // Incomplete when the peer has gone or takes too long.
 HTTPParser::Result RemoteConnection::nextRequest(QByteArray& buffer) {
-    auto deadline = after(patience);
+    auto deadline = after(ownPatience());
     for (;;) {
         auto result = HTTPParser::parse(buffer);
         if (!std::holds_alternative<HTTPParser::Incomplete>(result) || !waitFor(POLLIN, deadline))
@@ -58,7 +62,7 @@ HTTPParser::Result RemoteConnection::nextRequest(QByteArray& buffer) {
         if (count < 0 && (errno == EAGAIN || errno == EINTR)) continue;
         if (count <= 0) return HTTPParser::Incomplete();
         // The whole request has to be here in time, however often a byte arrives.
-        if (buffer.isEmpty()) deadline = after(patience);
+        if (buffer.isEmpty()) deadline = after(ownPatience());
         buffer.append(bytes.data(), qsizetype(count));
     }
 }
@@ -75,6 +79,7 @@ bool RemoteConnection::stream(const HTTPResponse& response, const HTTPResponse::
                               bool keepAlive) {
     const ByteRange& range = body.range;
     for (qint64 offset = range.lower; offset <= range.upper;) {
+        if (!router->options().allowBrowse) return false;  // it was switched off meanwhile
         const qint64 count = std::min(pieceSize, range.upper - offset + 1);
         std::optional<RemoteFile::Piece> piece;
         try {
@@ -98,7 +103,7 @@ bool RemoteConnection::write(QByteArrayView bytes) {
         const ssize_t sent = ::send(socket, bytes.data(), size_t(bytes.size()), MSG_NOSIGNAL);
         if (sent > 0)
             bytes = bytes.sliced(sent);
-        else if (errno == EAGAIN ? !waitFor(POLLOUT, after(patience)) : errno != EINTR)
+        else if (errno == EAGAIN ? !waitFor(POLLOUT, after(ownPatience())) : errno != EINTR)
             return false;
     }
     return true;
@@ -114,6 +119,16 @@ bool RemoteConnection::waitFor(short event, Clock::time_point deadline) const {
         if (ready < 0 && errno != EINTR) return false;
     }
     return false;
+}
+
+// A phone that has ended only its side still gets its answer, but nothing is waited for.
+bool RemoteConnection::hasGone() const {
+    pollfd request{socket, POLLRDHUP, 0};
+    return closed.isCancelled() || poll(&request, 1, 0) > 0;
+}
+
+RemoteConnection::Seconds RemoteConnection::ownPatience() const {
+    return paired ? patience : std::min(patience, forStrangers);
 }
 
 RemoteConnection::Clock::time_point RemoteConnection::after(Seconds time) const {

@@ -21,6 +21,9 @@ public:
     // Ends it, from any thread and without waiting.
     void close();
 
+    // Whether its phone has shown that it is paired. Everybody else gets little time.
+    bool isPaired() const { return paired; }
+
 private:
     using Clock = std::chrono::steady_clock;
 
@@ -29,6 +32,8 @@ private:
     bool stream(const HTTPResponse& response, const HTTPResponse::FileBody& body, bool keepAlive);
     bool write(QByteArrayView bytes);
     bool waitFor(short event, Clock::time_point deadline) const;
+    bool hasGone() const;  // the phone, or what it waits for
+    Seconds ownPatience() const;
     Clock::time_point after(Seconds time) const;
     void sayGoodbye();
 
@@ -36,4 +41,5 @@ private:
     const std::shared_ptr<RemoteRouter> router;
     const Seconds patience;
     CancelToken closed;
+    std::atomic<bool> paired = false;
 };

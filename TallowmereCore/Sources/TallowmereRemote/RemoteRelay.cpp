@@ -210,7 +210,7 @@ private:
         const auto local = request(command, router->auth());
         if (!local)
             return refusal(403, RL(u"Von unterwegs nicht erlaubt."_s, u"Not allowed from anywhere."_s));
-        const HTTPResponse response = router->handle(*local, over.get());
+        const HTTPResponse response = router->handle(*local, [this] { return over->isCancelled(); });
         const auto* body = std::get_if<QByteArray>(&response.body);
         if (body && body->size() > maxResultBytes)
             return refusal(413, RL(u"Zu groß für den Zugriff von unterwegs."_s,

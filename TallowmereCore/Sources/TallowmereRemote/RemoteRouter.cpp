@@ -80,17 +80,21 @@ void RemoteRouter::setOptions(const Options& options) {
     options_ = options;
 }
 
-HTTPResponse RemoteRouter::handle(const HTTPRequest& received, const CancelToken* cancel) {
+HTTPResponse RemoteRouter::handle(const HTTPRequest& received, const HasGone& hasGone) {
     HTTPRequest request = received;
     if (request.method == "HEAD"_L1) request.method = u"GET"_s;
     if (const auto answer = openPath(request)) return *answer;
-    if (!auth().isAuthorized(request))
+    const RemoteAuth current = auth();
+    if (!current.isAuthorized(request))
         return HTTPResponse::error(401, RL(u"Nicht verbunden. Bitte den QR-Code am Mac scannen."_s,
                                            u"Not connected. Please scan the QR code on the Mac."_s));
     if (request.method == "POST"_L1 && request.header(RemoteAuth::csrfHeader) != u"1"_s)
         return HTTPResponse::error(403, u"Anfrage abgelehnt."_s);
     try {
-        return route(request, cancel);
+        HTTPResponse answer = route(request, hasGone);
+        if (current.needsNewCookie(request))
+            answer.headers << HTTPResponse::Header{u"Set-Cookie"_s, current.sessionCookie()};
+        return answer;
     } catch (const RemoteError& error) {
         return HTTPResponse::error(status(error), error.text());
     } catch (const std::exception& error) {
@@ -129,7 +133,7 @@ HTTPResponse RemoteRouter::pair(const HTTPRequest& request) const {
                               html);
 }
 
-HTTPResponse RemoteRouter::route(const HTTPRequest& request, const CancelToken* cancel) {
+HTTPResponse RemoteRouter::route(const HTTPRequest& request, const HasGone& hasGone) {
     const QStringList path = request.path.split(u'/', Qt::SkipEmptyParts);
     const auto match = [&](const QString& method, const QString& pattern) {
         return request.method == method ? matchRoute(path, pattern) : std::nullopt;
@@ -140,7 +144,7 @@ HTTPResponse RemoteRouter::route(const HTTPRequest& request, const CancelToken* 
     if (match(get, u"api/state"_s)) {
         bool isNumber = false;
         const quint64 since = request.query.value(u"since"_s).toULongLong(&isNumber);
-        return HTTPResponse::json(state(isNumber ? std::optional(since) : std::nullopt, cancel));
+        return HTTPResponse::json(state(isNumber ? std::optional(since) : std::nullopt, hasGone));
     }
     if (const auto card = match(post, u"api/cards/*/start"_s)) {
         needControl();
@@ -189,12 +193,12 @@ void RemoteRouter::needBrowse() const {
                                        u"Browsing raw files is turned off on the Mac."_s));
 }
 
-RemoteState RemoteRouter::state(std::optional<quint64> since, const CancelToken* cancel) {
+RemoteState RemoteRouter::state(std::optional<quint64> since, const HasGone& hasGone) {
     using Clock = std::chrono::steady_clock;
     RemoteState state = backend_->snapshot();
     const auto limit = std::chrono::duration<double>(options().longPollTimeout);
     const auto deadline = Clock::now() + std::chrono::duration_cast<Clock::duration>(limit);
-    while (since == state.revision && Clock::now() < deadline && !(cancel && cancel->isCancelled()))
+    while (since == state.revision && Clock::now() < deadline && !(hasGone && hasGone()))
         state = snapshots.next(std::chrono::duration<double>(options().longPollInterval));
     state.canControl = state.canControl && options().allowControl;
     return state;

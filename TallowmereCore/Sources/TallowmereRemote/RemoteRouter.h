@@ -30,11 +30,14 @@ public:
     Options options() const;
     void setOptions(const Options& options);
 
-    // Never fails: every failure is an answer. A cancel ends the wait for a change.
-    HTTPResponse handle(const HTTPRequest& request, const CancelToken* cancel = nullptr);
+    // Whether the phone has given up meanwhile: that ends its wait for a change.
+    using HasGone = std::function<bool()>;
+
+    // Never fails: every failure is an answer.
+    HTTPResponse handle(const HTTPRequest& request, const HasGone& hasGone = nullptr);
 
     // With the revision that a phone has, it waits for another one, within the time limit.
-    RemoteState state(std::optional<quint64> since = std::nullopt, const CancelToken* cancel = nullptr);
+    RemoteState state(std::optional<quint64> since = std::nullopt, const HasGone& hasGone = nullptr);
 
     DriveAccess& drives() const { return *drives_; }
 
@@ -44,7 +47,7 @@ public:
 private:
     std::optional<HTTPResponse> openPath(const HTTPRequest& request) const;
     HTTPResponse pair(const HTTPRequest& request) const;
-    HTTPResponse route(const HTTPRequest& request, const CancelToken* cancel);
+    HTTPResponse route(const HTTPRequest& request, const HasGone& hasGone);
     void startCard(const QString& id, const QByteArray& body);
     bool act(const QString& jobID, const QString& action);  // false for an unknown action
     HTTPResponse report(const QString& jobID) const;

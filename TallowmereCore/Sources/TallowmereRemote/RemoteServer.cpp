@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <QPointer>
+#include <numeric>
 
 #include "Support/MainThread.h"
 #include "Support/TMError.h"
@@ -107,7 +108,7 @@ public:
 
     void closeAll() {
         const std::lock_guard guard(lock);
-        for (const auto& connection : connections) connection->close();
+        for (const Place& place : connections) place.connection->close();
         connections.clear();
     }
 
@@ -125,12 +126,12 @@ private:
             return;
         {
             const std::lock_guard guard(self->lock);
-            if (self->stopped || self->connections.size() >= self->configuration.maxConnections) return;
-            self->connections << connection;
+            if (self->stopped || !self->makeRoom()) return;
+            self->connections << Place{connection, address.data()};
         }
         const auto leave = [self, connection] {
             const std::lock_guard guard(self->lock);
-            self->connections.removeOne(connection);
+            self->connections.removeIf([&](const Place& place) { return place.connection == connection; });
         };
         const bool isServed = withoutHarm([&] {
             std::thread([connection, leave] {
@@ -139,6 +140,31 @@ private:
             }).detach();
         });
         if (!isServed) leave();
+    }
+
+    struct Place {
+        std::shared_ptr<RemoteConnection> connection;
+        QByteArray address;
+    };
+
+    // Whether there is a place for one more. Strangers make room for each other and for phones, or a few
+    // silent connections would keep all phones out: the device that has the most loses its oldest.
+    bool makeRoom() {
+        QMap<QByteArray, qsizetype> strangers;
+        for (const Place& place : std::as_const(connections))
+            if (!place.connection->isPaired()) ++strangers[place.address];
+        const qsizetype count = std::accumulate(strangers.begin(), strangers.end(), qsizetype(0));
+        const bool isFull = connections.size() >= configuration.maxConnections;
+        if (!isFull && count < configuration.maxStrangers) return true;
+        if (count == 0) return false;
+        const QByteArray most = std::max_element(strangers.begin(), strangers.end()).key();
+        const auto oldest = std::ranges::find_if(connections, [&](const Place& place) {
+            return !place.connection->isPaired() && place.address == most;
+        });
+        if (oldest == connections.end()) return false;  // it has just shown that it is paired
+        oldest->connection->close();
+        connections.erase(oldest);
+        return true;
     }
 
     bool isStopped() const {
@@ -151,7 +177,7 @@ private:
     const Configuration configuration;
     mutable std::mutex lock;  // guards what follows
     bool stopped = false;
-    QList<std::shared_ptr<RemoteConnection>> connections;
+    QList<Place> connections;  // the oldest first
 };
 
 RemoteServer::RemoteServer(std::shared_ptr<RemoteRouter> router, Configuration configuration)

@@ -15,6 +15,7 @@ public:
         quint16 port = 8787;                    // 0: any free one
         QString serviceName = u"Vasterline"_s;  // under which the network is told; empty: it is not
         int maxConnections = 32;
+        int maxStrangers = 8;  // of them, from devices that have not shown that they are paired
         double patience = 60;  // seconds, see RemoteConnection
     };
     struct Status {

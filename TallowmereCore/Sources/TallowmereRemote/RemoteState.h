@@ -50,10 +50,11 @@ struct RemoteCard {
     std::optional<QString> backupNoteLevel;  // "ok", "info" or "warn"
     std::optional<QString> startLabel;
     std::optional<QString> statusText;
+    std::optional<QString> look;  // see RemoteJob
 
     JSON_FIELDS(RemoteCard, id, volumeName, kind, camera, model, roll, sizeBytes, clipCount, alreadyBackedUp,
                 newClips, targetPath, startable, notStartableReason, warnings, backupNote, backupNoteLevel,
-                startLabel, statusText)
+                startLabel, statusText, look)
     bool operator==(const RemoteCard&) const = default;
 };
 
@@ -115,13 +116,13 @@ RAW_VALUES(RemoteJobTarget::State, waiting, running, verified, failed, missing)
 
 // A card that counts down to its start, or is past it.
 struct RemoteJob {
-    QString id;      // the queue entry's UUID
+    QString id;      // of the queue entry, else of what is stored of the card
     QString cardID;  // RemoteCard::id
     QString cardName;
     std::optional<QString> camera;
     std::optional<QString> roll;
     RemotePhase phase = RemotePhase::queued;
-    double progress = 0;  // 0 to 1
+    double progress = 0;  // of the whole backup, 0 to 1
     qint64 bytesDone = 0;
     qint64 bytesTotal = 0;
     qint64 filesDone = 0;
@@ -138,10 +139,17 @@ struct RemoteJob {
     std::optional<Date> startedAt;
     std::optional<Date> finishedAt;
     bool hasReport = false;
+    // How the computer's own window shows the card: its word, and which of its ten looks it has ("safe",
+    // "locked", "warning" …). Pages from before know only what stands above.
+    std::optional<QString> statusText;
+    std::optional<QString> look;
+    std::optional<QString> step;   // what happens to it now, while it is copied
+    std::optional<bool> canRetry;  // it is there, and can be tried again
 
     JSON_FIELDS(RemoteJob, id, cardID, cardName, camera, roll, phase, progress, bytesDone, bytesTotal,
                 filesDone, filesTotal, bytesPerSecond, etaSeconds, countdownSeconds, currentFile, targets,
-                warnings, errors, safeToFormat, locked, startedAt, finishedAt, hasReport)
+                warnings, errors, safeToFormat, locked, startedAt, finishedAt, hasReport, statusText, look,
+                step, canRetry)
     bool operator==(const RemoteJob&) const = default;
 };
 

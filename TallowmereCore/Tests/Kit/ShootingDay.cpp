@@ -19,6 +19,36 @@ QString targetID(const QString& name) {
     return QString(name).replace(u' ', u'-');
 }
 
+// The window's word for a card, its look, and what happens to it now.
+struct Words {
+    QString status, look;
+    std::optional<QString> step = std::nullopt;
+};
+Words wordsOf(RemotePhase phase, qint64 seconds) {
+    const QString copying = RL(u"Kopiert"_s, u"Copying"_s);
+    const QString checking = RL(u"Prüft"_s, u"Verifying"_s);
+    switch (phase) {
+        case RemotePhase::countdown:
+            return {RL(text("Startet in %1 s", "Starts in %1 s", seconds)), u"countdown"_s};
+        case RemotePhase::preflight:
+            return {copying, u"copying"_s, RL(u"Vorbereiten"_s, u"Preparing"_s)};
+        case RemotePhase::copying:
+            return {copying, u"copying"_s, RL(u"Kopieren"_s, u"Copying"_s)};
+        case RemotePhase::verifying:
+            return {checking, u"verifying"_s, RL(u"Prüfen"_s, u"Verifying"_s)};
+        case RemotePhase::testing:
+            return {checking, u"verifying"_s,
+                    RL(u"Gesichert. Clips prüfen 3 / 24"_s, u"Backed up. Checking clips 3 / 24"_s)};
+        case RemotePhase::reporting:
+            return {checking, u"verifying"_s,
+                    RL(u"Abschluss: Prüfliste und Bericht"_s, u"Finishing: checksum list and report"_s)};
+        case RemotePhase::done:
+            return {RL(u"Darf formatiert werden"_s, u"Safe to format"_s), u"safe"_s};
+        default:
+            return {RL(u"Nicht formatieren"_s, u"Do not format"_s), u"error"_s};
+    }
+}
+
 }  // namespace
 
 ShootingDay::ShootingDay(const QString& card, const QString& backup) : card(card), backup(backup) {}
@@ -118,6 +148,7 @@ RemoteCard ShootingDay::waiting(const Entry& entry) const {
         .startLabel =
             isKnown ? std::optional(RL(u"Neue Clips sichern"_s, u"Back up new clips"_s)) : std::nullopt,
         .statusText = RL(u"Wartet"_s, u"Waiting"_s),
+        .look = u"ready"_s,
     };
 }
 
@@ -145,6 +176,11 @@ RemoteJob ShootingDay::job(const Entry& entry) const {
     };
     if (entry.phase == RemotePhase::countdown)
         job.countdownSeconds = qint64(std::ceil(std::max(0.0, countdown - entry.seconds)));
+    const Words words = wordsOf(entry.phase, job.countdownSeconds.value_or(0));
+    job.statusText = words.status;
+    job.look = words.look;
+    job.step = words.step;
+    if (!isActive(entry.phase) && !isDone) job.canRetry = true;
     if (isCopying) {
         job.bytesPerSecond = bytesPerSecond;
         job.etaSeconds = std::ceil((total - entry.copied) / bytesPerSecond + total / bytesPerSecond / 2);

@@ -149,15 +149,15 @@ TEST_F(RemoteRouterTest, phonesThatWaitShareTheirLooks) {
     EXPECT_LT(std::chrono::steady_clock::now() - start, 450ms);
 }
 
-TEST_F(RemoteRouterTest, aCancelOrTheTimeLimitEndsTheWait) {
+TEST_F(RemoteRouterTest, aPhoneThatHasGoneOrTheTimeLimitEndsTheWait) {
     const quint64 revision = router->state({}).revision;
-    CancelToken cancel;
+    std::atomic<bool> hasGone = false;
     const auto start = std::chrono::steady_clock::now();
-    std::jthread([&] {
+    const std::jthread phone([&] {
         std::this_thread::sleep_for(100ms);
-        cancel.cancel();
-    }).detach();
-    EXPECT_EQ(router->state(revision, &cancel).revision, revision);
+        hasGone = true;
+    });
+    EXPECT_EQ(router->state(revision, [&] { return hasGone.load(); }).revision, revision);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 2s);
     router->setOptions({.longPollTimeout = 0.3, .longPollInterval = 0.05});
     EXPECT_EQ(router->state(revision).revision, revision);

@@ -112,10 +112,50 @@ TEST_F(RemoteServerTest, answersAPhoneThatHasEndedItsSide) {
     Phone phone(port(), token);
     phone.ask("GET", u"/api/state?since=%1"_s.arg(revision));
     phone.endSending();
-    std::this_thread::sleep_for(300ms);
-    day->insert({.name = u"A001"_s});
-    EXPECT_TRUE(phone.receive().body.contains("A001"));
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(phone.receive().body.contains("\"revision\":"));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 2s);  // it may as well have gone
     EXPECT_TRUE(phone.isClosed());
+}
+
+TEST_F(RemoteServerTest, strangersKeepNoPhoneOut) {
+    serve({});
+    QList<std::shared_ptr<Phone>> silent;
+    for (int i = 0; i < 60; ++i) silent << std::make_shared<Phone>(port());
+    QList<std::shared_ptr<Phone>> phones;
+    for (int i = 0; i < 20; ++i) {
+        phones << std::make_shared<Phone>(port(), token);
+        EXPECT_EQ(phones.last()->get(u"/api/state"_s).status, 200) << i;
+        silent << std::make_shared<Phone>(port()) << std::make_shared<Phone>(port());
+    }
+    // Those that are paired keep their places.
+    for (const auto& phone : phones) EXPECT_EQ(phone->get(u"/api/state"_s).status, 200);
+}
+
+TEST_F(RemoteServerTest, aPhoneThatNoLongerWaitsFreesItsPlace) {
+    serve({.maxConnections = 2});
+    const quint64 revision = day->snapshot().revision;
+    for (int i = 0; i < 6; ++i) {
+        ASSERT_TRUE(eventually(
+            [&] {
+                Phone phone(port(), token);
+                if (phone.get(u"/api/roots"_s).status != 200) return false;
+                phone.ask("GET", u"/api/state?since=%1"_s.arg(revision));  // and it goes
+                return true;
+            },
+            2s))
+            << i;
+    }
+}
+
+TEST_F(RemoteServerTest, downloadsEndWhenLookingAtClipsIsSwitchedOff) {
+    serve({});
+    TestFiles::make(folder.path(), {{u"a.mov"_s, 80'000'000}});
+    Phone phone(port(), token);
+    phone.ask("GET", u"/api/file?root=card-1&path=a.mov"_s);
+    EXPECT_EQ(phone.receiveBytes(1'000'000).size(), 1'000'000);
+    router->setOptions({.allowBrowse = false});
+    EXPECT_LT(phone.receiveBytes(80'000'000).size(), 70'000'000);
 }
 
 TEST_F(RemoteServerTest, unfinishedRequestsAndPhonesThatTakeNothingLoseTheirPlace) {
@@ -149,6 +189,18 @@ TEST_F(RemoteServerTest, aNewTokenThrowsEveryPhoneOut) {
     EXPECT_EQ(Phone(port(), u"new"_s).get(u"/api/state"_s).status, 200);
     for (const QUrl& link : server->pairingURLs()) EXPECT_TRUE(link.toString().endsWith("/pair?k=new"_L1));
     EXPECT_EQ(server->pairingURLs().size(), old.size());
+}
+
+TEST_F(RemoteServerTest, phonesThatWerePairedMeanwhileGetTheLastingToken) {
+    serve({});
+    router->setAuth({token, u"interim"_s});
+    const auto cookieFor = [&](const QString& own) {
+        const Phone::Answer answer = Phone(port(), own).get(u"/api/state"_s);
+        EXPECT_EQ(answer.status, 200);
+        return answer.headers.value(u"set-cookie"_s);
+    };
+    EXPECT_EQ(cookieFor(u"interim"_s), router->auth().sessionCookie());
+    EXPECT_EQ(cookieFor(token), QString());
 }
 
 // Whose answers wait for the main thread, which is just about to stop the server.

@@ -89,6 +89,12 @@ void PhoneBrowser::setAwake(bool awake) {
     view.setVisible(awake);
 }
 
+void PhoneBrowser::turn(Hold hold) {
+    const QSize size(390, 844);
+    view.resize(hold == Hold::upright ? size : size.transposed());
+    until([&] { return run(u"innerWidth"_s).toInt() == view.width(); });
+}
+
 void PhoneBrowser::photograph(const QString& name) {
     QElapsedTimer time;
     time.start();

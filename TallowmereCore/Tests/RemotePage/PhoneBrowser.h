@@ -24,6 +24,9 @@ public:
     // Puts the phone to sleep and wakes it up.
     void setAwake(bool awake);
 
+    enum class Hold { upright, sideways };
+    void turn(Hold hold);
+
     // Keeps a picture for people, in the folder "pictures" of the build.
     void photograph(const QString& name);
 

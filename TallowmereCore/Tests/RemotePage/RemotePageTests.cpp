@@ -78,15 +78,15 @@ TEST_P(RemotePage, followsAndSteersTheDay) {
     EXPECT_TRUE(phone.tap(t(u"Ja"_s, u"Yes"_s)));
     phone.photograph(u"05-options"_s);
     EXPECT_TRUE(phone.tap(t(u"Sichern"_s, u"Back up"_s)));
-    EXPECT_TRUE(phone.shows(t(u"Bereitet vor"_s, u"Preparing"_s)));
+    EXPECT_TRUE(phone.shows(t(u"Vorbereiten"_s, u"Preparing"_s)));
     day->advance(14);
-    EXPECT_TRUE(phone.shows(t(u"Kopiert"_s, u"Copying"_s)));
+    EXPECT_TRUE(phone.shows(t(u"Kopieren"_s, u"Copying"_s)));
     phone.photograph(u"06-copying"_s);
     EXPECT_TRUE(phone.tap(t(u"Neue Clips sichern"_s, u"Back up new clips"_s)));
     EXPECT_TRUE(phone.shows(t(u"Es läuft schon eine Kopie."_s, u"A copy is already running."_s)));
     phone.photograph(u"07-refused"_s);
     day->advance(24);
-    EXPECT_TRUE(phone.shows(t(u"Prüft"_s, u"Verifying"_s)));
+    EXPECT_TRUE(phone.shows(t(u"Prüfen"_s, u"Verifying"_s)));
     phone.photograph(u"08-verifying"_s);
     day->advance(60);
     EXPECT_TRUE(phone.shows(t(u"Darf formatiert werden"_s, u"Safe to format"_s)));
@@ -104,6 +104,9 @@ TEST_P(RemotePage, followsAndSteersTheDay) {
     EXPECT_TRUE(phone.shows(t(u"Nicht formatieren"_s, u"Do not format"_s)));
     EXPECT_TRUE(phone.shows(u"B002"_s)) << "Which of all those without a name?";
     phone.photograph(u"11-failed"_s);
+    phone.turn(PhoneBrowser::Hold::sideways);
+    phone.photograph(u"11-failed-sideways"_s);
+    phone.turn(PhoneBrowser::Hold::upright);
     EXPECT_TRUE(phone.tap(t(u"Erneut versuchen"_s, u"Try again"_s)));
     EXPECT_TRUE(phone.until([&] { return day->snapshot().cards.size() == 1; }));
 
@@ -186,6 +189,16 @@ TEST_P(RemotePage, looksAtClips) {
     EXPECT_TRUE(
         phone.until([&] { return phone.run(u"document.querySelectorAll('img.shown').length"_s) == 1; }));
     phone.photograph(u"32-clip"_s);
+    phone.turn(PhoneBrowser::Hold::sideways);
+    EXPECT_TRUE(phone.until([&] {
+        return phone
+            .run(
+                u"Math.max(...[...document.querySelectorAll('.stage, .button')].map(e => "
+                "e.getBoundingClientRect().bottom)) <= document.querySelector('nav').getBoundingClientRect().top"_s)
+            .toBool();
+    })) << "The film and its button are not to be seen together";
+    phone.photograph(u"32-clip-sideways"_s);
+    phone.turn(PhoneBrowser::Hold::upright);
     EXPECT_TRUE(phone.tap(t(u"Abspielen"_s, u"Play"_s)));
     EXPECT_TRUE(phone.until([&] {
         return phone.run(u"document.querySelector('video')?.currentTime"_s).toDouble() > 0.2;

@@ -93,7 +93,7 @@ CardStanding standingOf(const CardSight& sight) {
 QString KnownCard::name() const {
     if (record) return record->roll;
     if (item && (item->state().prepared || item->state().result)) return item->state().roll();
-    if (sight && sight->roll) return *sight->roll;
+    // One that went before its copy began has no roll: the one that was planned for it goes to the next card.
     return item ? item->state().volumeName() : sight ? sight->name : QString();
 }
 
