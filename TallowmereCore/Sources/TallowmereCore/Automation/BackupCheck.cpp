@@ -28,8 +28,8 @@ State look(const QString& folder, const QMap<QString, quint64>& files, const Vol
     return {.kind = State::Kind::missing, .missing = missing, .of = files.size()};
 }
 
-// Whether the drive that held the copy is connected, and the copy's volume is no longer on it. Volumes that are not
-// mounted count too; where one can't be told, nothing is said.
+// Whether the drive that held the copy is connected, and the copy's volume is no longer on it. Volumes that
+// are not mounted count too; where one can't be told, nothing is said.
 bool isErased(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
     if (!copy.volumeUUID || copy.physicalIdentity.isEmpty()) return false;
     const auto drive = std::ranges::find_if(volumes, [&](const VolumeInfo& volume) {
@@ -37,9 +37,8 @@ bool isErased(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
     });
     if (drive == volumes.end()) return false;
     for (const DiskInfo& part : Disks::current()->all()) {
-        const bool isThere = std::ranges::any_of(part.physicalDisks, [&](const QString& disk) {
-            return drive->physicalDisks.contains(disk);
-        });
+        const bool isThere = std::ranges::any_of(
+            part.physicalDisks, [&](const QString& disk) { return drive->physicalDisks.contains(disk); });
         const bool isUnknown = !part.volumeUUID && part.name != part.wholeDisk && part.size > smallPartition;
         if (isThere && (isUnknown || part.volumeUUID == copy.volumeUUID)) return false;
     }
@@ -98,7 +97,7 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QStri
                                       const QList<VolumeInfo>& volumes) {
     for (const VolumeInfo& volume : volumes) {
         if (!copy.volumeUUID || volume.uuid != copy.volumeUUID) continue;
-        if (copy.damagedAt) return {.kind = State::Kind::damaged};
+        if (copy.damagedAt && !copy.lostAt) return {.kind = State::Kind::damaged};
         if (files.isEmpty()) return {.kind = State::Kind::missing};
         const QString folder =
             copy.pathInVolume ? volume.mountPath + u'/' + *copy.pathInVolume : copy.rollPath;
@@ -106,11 +105,14 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QStri
         static TimedProbe<State> drives(std::chrono::minutes(5));
         const auto answer = drives.ask(volume.mountPath, devicePatience,
                                        [=] { return std::optional(look(folder, files, volume)); });
-        return answer.value_or(State());
+        // One that was gone and is back has to pass a check first.
+        const bool isBack = answer && answer->kind == State::Kind::present && copy.damagedAt;
+        return isBack ? State{.kind = State::Kind::damaged} : answer.value_or(State());
     }
     if (isErased(copy, volumes)) return {.kind = State::Kind::replaced};
     // What was gone does not come back because its drive leaves.
-    return copy.lostAt ? State{.kind = State::Kind::missing, .missing = files.size(), .of = files.size()} : State();
+    return copy.lostAt ? State{.kind = State::Kind::missing, .missing = files.size(), .of = files.size()}
+                       : State();
 }
 
 bool BackupCheck::safe() const {

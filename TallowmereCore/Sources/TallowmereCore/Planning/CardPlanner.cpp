@@ -99,6 +99,16 @@ QString nextRoll(const QString& letter, const QList<CardRecord>& cards, const Pl
     return letter + u"%1"_s.arg(last + 1, 3, 10, QLatin1Char('0'));
 }
 
+// The attempt that this copy goes on with, unless something else is in the reader by now.
+std::optional<CardRecord> begunCopy(const CardPlan& plan, const History& history,
+                                    const PlanOverrides& overrides) {
+    const auto record = overrides.recordID ? history.record(*overrides.recordID) : std::nullopt;
+    const bool isSame = record && record->projectID == plan.projectID &&
+                        record->cardVolumeUUID == plan.cardVolumeUUID &&
+                        includes(plan.scan.sizes(), record->files);
+    return isSame ? record : std::nullopt;
+}
+
 }  // namespace
 
 CardPlan CardPlanner::plan(const QString& cardRoot, const std::optional<VolumeInfo>& cardVolume,
@@ -114,7 +124,8 @@ CardPlan CardPlanner::plan(const QString& cardRoot, const std::optional<VolumeIn
     plan.issues = plan.card.issues;
 
     // A fresh copy is a new one, but the card is still the same.
-    const auto earlier = history.previousRecord(project.id, plan.cardVolumeUUID, scan);
+    const auto begun = begunCopy(plan, history, overrides);
+    const auto earlier = begun ? begun : history.previousRecord(project.id, plan.cardVolumeUUID, scan);
     if (!overrides.freshCopy.value_or(false)) plan.previous = earlier;
     if (plan.previous) plan.recordID = plan.previous->id;
 
