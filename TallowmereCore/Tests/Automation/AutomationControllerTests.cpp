@@ -473,7 +473,8 @@ TEST(AutomationController, CopiesAKnownCardOnlyWhenAsked) {
     TestQueue queue;
     queue.controller.setAutomationOn(true);
     queue.controller.setCountdownSeconds(0);
-    const CardRecord before = safeRecord(queue, u"OLD"_s);  // that drive was erased since
+    CardRecord before = safeRecord(queue, u"OLD"_s);
+    before.copies[0].lostAt = currentDate();  // that drive was erased since
     const auto card = queue.add({.name = u"A001"_s, .previous = before});
     EXPECT_EQ(card->state().stage, Stage::waiting);
     EXPECT_TRUE(happens([&] { return card->state().backup.has_value(); }));

@@ -173,7 +173,7 @@ TEST_F(CardQueue, GoesOnWhenADriveIsBack) {
     driveB.pull();
     ASSERT_TRUE(comesTo(item, Stage::done));
     EXPECT_EQ(item->state().result->record.status, CardStatus::partial);
-    EXPECT_EQ(queue.worstStatus(), TrafficLight::warning);
+    EXPECT_EQ(queue.worstStatus(), TrafficLight::error);
 
     driveB.connect();
     EXPECT_TRUE(happens([&] { return item->state().stage != Stage::done; }));

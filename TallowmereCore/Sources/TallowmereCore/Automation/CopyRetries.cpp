@@ -79,7 +79,13 @@ void CopyRetries::runEnded(const CardItemPtr& card) {
 }
 
 void CopyRetries::driveCame() {
-    for (const CardItemPtr& card : board.items())
+    const auto cards = board.items();
+    // It may be what an interrupted copy waits for, also one of another project.
+    for (const CardItemPtr& card : cards)
+        if (board.notes(card).interrupted && board.notes(card).isThere &&
+            card->state().stage != PipelineStage::cancelled)
+            preparation.prepare(card);
+    for (const CardItemPtr& card : cards)
         offer(card, text("Die Platte ist wieder da. Die Kopie setzt in 10 Sekunden selbst fort.",
                          "The drive is back. The copy resumes by itself in 10 seconds."));
 }
