@@ -236,7 +236,8 @@ TEST_F(CardQueue, ASecondCopyThatLosesADriveStaysOneCopy) {
     TestDrive card({.name = name("A"), .fileSystem = "exfat"});
     TestProduction::shoot(card.path(), "A001C001_260301AB");
     TestFiles::make(card.path(), {{"XDROOT/Large.BIN", 30'000'000}});
-    TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B", .size = 256 << 20, .faulty = true});
+    TestDrive driveA({.name = "FILM_A", .size = 256 << 20}),
+        driveB({.name = "FILM_B", .size = 256 << 20, .faulty = true});
     queue.start(true);
     const CardItemPtr item = this->card(name("A"));
     for (const TestDrive* drive : {&driveA, &driveB})
@@ -263,7 +264,8 @@ TEST_F(CardQueue, ASecondCopyThatLosesADriveStaysOneCopy) {
 
     driveB.faults().setSpeed(10'000'000);
     queue.copyAnyway(again);
-    ASSERT_TRUE(happens([&] { return again->state().progress && again->state().progress->bytesDone > 0; }));
+    ASSERT_TRUE(happens([&] { return again->state().progress && again->state().progress->bytesDone > 0; }))
+        << again->state().message.value_or(LText()).en.toStdString();
     driveB.pull();
     ASSERT_TRUE(comesTo(again, Stage::done));
     EXPECT_EQ(again->state().result->record.status, CardStatus::partial);
