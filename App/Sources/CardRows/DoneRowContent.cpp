@@ -8,6 +8,7 @@
 #include "Components/ListedIssues.h"
 #include "Design/Fmt.h"
 #include "Support/ByteFormat.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -70,7 +71,9 @@ void listIssues(const QList<Issue>& issues, DoneRowContent& content) {
     QList<Issue> serious;
     for (const Issue& issue : issues) {
         if (issue.isOpen()) content.needsAttention = true;
-        if (issue.severity != Severity::info) serious << issue;
+        // The row says already how the copy goes on, and that may not be by itself.
+        const bool isSaid = issue.is("dest-offline") && !content.resumeMessage.isEmpty();
+        if (issue.severity != Severity::info && !isSaid) serious << issue;
     }
     const ListedIssues listed(serious, 3);
     content.issues = listed.issues;

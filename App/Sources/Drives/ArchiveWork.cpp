@@ -8,6 +8,9 @@ QString lineOf(const Archive::Line& line) {
     using Kind = BackupCopier::Outcome::Kind;
     switch (line.outcome.kind) {
         case Kind::copied:
+            if (!line.outcome.damagedDrives.isEmpty())
+                return ui(u"%1: ✓ (beschädigt auf: %2)"_s, u"%1: ✓ (damaged on: %2)"_s, line.roll,
+                          line.outcome.damagedDrives.join(u", "_s));
             return u"%1: ✓"_s.arg(line.roll);
         case Kind::backupDiffers:
             return ui(u"%1: ✕ %2 Datei(en) auf dem Backup weichen ab"_s,

@@ -45,6 +45,9 @@ QString ThirdCopy::line(const QString& roll, const BackupCopier::Outcome& outcom
     using Kind = BackupCopier::Outcome::Kind;
     switch (outcome.kind) {
         case Kind::copied:
+            if (!outcome.damagedDrives.isEmpty())
+                return ui(u"%1: ✓ geprüft, aber beschädigt auf: %2"_s,
+                          u"%1: ✓ verified, but damaged on: %2"_s, roll, outcome.damagedDrives.join(u", "_s));
             return ui(u"%1: ✓ geprüft"_s, u"%1: ✓ verified"_s, roll);
         case Kind::backupDiffers:
             return ui(

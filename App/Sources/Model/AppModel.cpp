@@ -151,10 +151,10 @@ void AppModel::tick() {
     drives.refreshVolumes();
     controller.recheckBackups(15);
     dock.updateDock();
-    const auto& cards = controller.items();
-    power.updatePower(otherWorkRuns() || std::ranges::any_of(cards, [](const CardItemPtr& card) {
-                          return card->state().isRunning();
-                      }));
+    const bool copyRuns = std::ranges::any_of(
+        controller.items(), [](const CardItemPtr& card) { return card->state().isRunning(); });
+    power.updatePower(copyRuns || otherWorkRuns());
+    power.holdSession(copyRuns || backgroundWork.isRunning());
 }
 
 void AppModel::finished(const CardState& card) {
@@ -173,7 +173,8 @@ void AppModel::finished(const CardState& card) {
     if (project) account.uploadReports(card.result->record, *project);
     if (card.result) {
         const CardRecord& record = card.result->record;
-        notifier.finished(*card.result, records.standing(context->history->record(record.id).value_or(record)));
+        notifier.finished(*card.result,
+                          records.standing(context->history->record(record.id).value_or(record)));
     }
     dock.updateDock();
     emit records.changed();

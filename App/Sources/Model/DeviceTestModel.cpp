@@ -36,7 +36,7 @@ DeviceTestModel::DeviceTestModel(AutomationController& controller, DriveList& dr
 QList<Target> DeviceTestModel::targets() const {
     QList<VolumeInfo> cards;
     for (const CardItemPtr& item : controller.items())
-        if (const auto& volume = item->state().volume) cards << *volume;
+        if (const auto& volume = item->state().volume; volume && controller.isThere(item)) cards << *volume;
     std::stable_sort(cards.begin(), cards.end(),
                      [](const VolumeInfo& a, const VolumeInfo& b) { return a.name < b.name; });
 
@@ -120,6 +120,7 @@ void DeviceTestModel::start(const std::optional<Target>& only) {
         for (const Target& target : targets) {
             if (token->isCancelled()) break;
             const QString path = target.volume.mountPath;
+            if (!Disks::current()->isMounted(path, {})) continue;  // taken out before its turn
             MainThread::post(self, [self, path] { self->begin(path); });
             const auto outcome = test(target, *token, progress(path));
             if (!outcome) continue;

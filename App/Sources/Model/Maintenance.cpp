@@ -19,7 +19,8 @@ constexpr std::chrono::days checkAgainAfter(7);
 QSet<QString> drivesWithDamage(const History& history) {
     QSet<QString> drives;
     const auto add = [&](const VerifiedCopy& copy) {
-        if (copy.damagedAt && copy.volumeUUID) drives << *copy.volumeUUID;
+        const bool isGone = copy.lostAt.has_value();  // nothing is left to repair
+        if (copy.damagedAt && !isGone && copy.volumeUUID) drives << *copy.volumeUUID;
     };
     const QList<CardRecord> cards = history.cards();
     for (const CardRecord& card : cards) {
@@ -38,7 +39,12 @@ Maintenance::Maintenance(AutomationController& controller, DriveList& drives, co
       drives(drives),
       settings(settings),
       backgroundWork(backgroundWork),
-      notifier(notifier) {}
+      notifier(notifier) {
+    // A card comes first: it shall not wait for a drive that is read again.
+    connect(&controller, &Observable::changed, this, [this] {
+        if (work && isCardThere()) stopIdleCheck();
+    });
+}
 
 void Maintenance::maintenance() {
     const ContextPtr& context = controller.context();
@@ -75,8 +81,12 @@ void Maintenance::remind(const QList<ProjectDestination>& due) {
 
 bool Maintenance::isIdle() const {
     return settings.idleCheckEnabled() && !backgroundWork.isReading() && !backgroundWork.isRunning() &&
-           std::ranges::all_of(controller.items(),
-                               [](const CardItemPtr& card) { return card->state().isFinished(); });
+           !isCardThere();
+}
+
+bool Maintenance::isCardThere() const {
+    return std::ranges::any_of(controller.items(),
+                               [](const CardItemPtr& card) { return !card->state().isFinished(); });
 }
 
 std::optional<ProjectDestination> Maintenance::driveToCheck(const Project& project) const {
@@ -112,6 +122,11 @@ void Maintenance::check(const ProjectDestination& drive) {
         idleCheckRunning_.reset();
         work.reset();
         emit changed();
+        if (!result.lost.isEmpty())
+            notifier.post(ui(u"Plattenprüfung „%1“"_s, u"Drive check “%1”"_s, drive.name),
+                          ui(u"Nicht mehr auf der Platte: %1"_s, u"No longer on the drive: %1"_s,
+                             result.lost.join(u", "_s)),
+                          true);
         if (result.repaired.isEmpty() && result.unrepaired.isEmpty()) return;
         notifier.post(ui(u"Plattenprüfung „%1“"_s, u"Drive check “%1”"_s, drive.name),
                       ui(u"%1 Datei(en) aus der zweiten Kopie repariert, %2 nicht reparierbar."_s,

@@ -26,6 +26,7 @@ public:
 
 private:
     bool isIdle() const;
+    bool isCardThere() const;  // that is not done with
     void remind(const QList<ProjectDestination>& due);
     void check(const ProjectDestination& drive);
 

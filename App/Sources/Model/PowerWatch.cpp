@@ -37,6 +37,13 @@ void PowerWatch::updatePower(bool workRuns) {
         });
 }
 
+void PowerWatch::holdSession(bool copyRuns) {
+    if (copyRuns)
+        sessionHold.begin(ui(u"Es läuft noch eine Kopie."_s, u"A copy is still running."_s));
+    else
+        sessionHold.end();
+}
+
 void PowerWatch::warn(int percent) {
     const QString text =
         ui(u"Der Mac läuft auf Akku (%1 %). Bitte Netzteil anschließen, damit die Kopie nicht abbricht."_s,

@@ -14,6 +14,8 @@ public:
     const std::optional<QString>& batteryWarning() const { return batteryWarning_; }
 
     void updatePower(bool workRuns);  // every three seconds
+    // While a copy runs, the desktop asks before it ends the session.
+    void holdSession(bool copyRuns);
 
 private:
     void warn(int percent);
@@ -22,6 +24,7 @@ private:
     Notifier& notifier;
     const SystemPowerSource source;
     SleepAssertion sleepAssertion;
+    SleepAssertion sessionHold{Power::keepSession};
     int powerTick = 0;
     std::optional<int> batteryWarnedAt;  // 100, 20 or 10 percent; none since the computer was last plugged in
     std::optional<QString> batteryWarning_;

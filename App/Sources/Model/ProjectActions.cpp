@@ -62,9 +62,7 @@ void ProjectActions::setLocation(const QString& location, const QString& day) {
     controller.context()->projects->mutate(project->id,
                                            [&](Project& project) { project.setLocation(location, day); });
     noteChange();
-    const QList<CardItemPtr> items = controller.items();
-    for (const CardItemPtr& item : items)
-        if (waits(item->state())) controller.prepare(item);
+    planAgain();  // also what is being read just now
 }
 
 Project ProjectActions::newProject(const QString& name, const std::optional<QUuid>& basedOn) {
@@ -119,7 +117,7 @@ void ProjectActions::archive(const QUuid& project, bool archived) {
 void ProjectActions::remove(const QUuid& project) {
     controller.context()->projects->remove(project);
     noteChange();
-    planAgain();  // also cards that were started for it
+    planAgain();  // cards that were meant for it wait for the user
 }
 
 // Another project may be the active one afterwards, or none: cards that wait must not go to the old one.

@@ -1,6 +1,7 @@
 #include "Shell/AppShell.h"
 
 #include <QApplication>
+#include <QSessionManager>
 #include <QTimer>
 
 #include "Components/FolderDialog.h"
@@ -11,7 +12,6 @@
 #include "Phones/AppRemoteBackend.h"
 #include "Shell/MenuActions.h"
 #include "Shell/Pages.h"
-#include "Shell/QuitQuestion.h"
 #include "Shell/SettingsTabs.h"
 #include "Updates/LiveUpdates.h"
 
@@ -54,6 +54,8 @@ AppShell::AppShell(AppModel& model) : model(model) {
     makeWindow();
     makeTray();
     connect(&model.updates, &Updates::quitRequested, this, &AppShell::requestQuit);
+    // The session manager waits for the answer, so this must not take a turn of the event loop.
+    connect(qApp, &QGuiApplication::commitDataRequest, this, &AppShell::sessionEnds, Qt::DirectConnection);
 }
 
 AppShell::~AppShell() {
@@ -133,9 +135,13 @@ void AppShell::showMessage() {
     message->open();
 }
 
+std::optional<QuitQuestion> AppShell::quitQuestion() const {
+    return QuitQuestion::of(model.controller.items(), model.backgroundWork.isRunning(),
+                            model.projects.draft.isDirty(), SaveProblems::all());
+}
+
 void AppShell::requestQuit() {
-    const auto asked = QuitQuestion::of(model.controller.items(), model.backgroundWork.isRunning(),
-                                        model.projects.draft.isDirty(), SaveProblems::all());
+    const auto asked = quitQuestion();
     if (!asked) return model.updates.end();
     showWindow();
     if (question) return;
@@ -149,6 +155,13 @@ void AppShell::requestQuit() {
                      [sheet] { sheet->reject(); });
     connect(sheet, &QDialog::rejected, &model.updates, &Updates::stay);
     sheet->open();
+}
+
+// Logging out is called off, and the user decides in our window.
+void AppShell::sessionEnds(QSessionManager& session) {
+    if (!quitQuestion() || !session.allowsInteraction()) return;
+    session.cancel();
+    requestQuit();
 }
 
 void AppShell::obey(MenuCommand command) {

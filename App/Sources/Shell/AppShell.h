@@ -3,8 +3,11 @@
 #include "Design/Sheet.h"
 #include "Model/AppModel.h"
 #include "Settings/SettingsView.h"
+#include "Shell/QuitQuestion.h"
 #include "Shell/TrayItem.h"
 #include "Window/MainWindow.h"
+
+class QSessionManager;
 
 // What the user sees of the running program: its window, its symbol in the tray, and the questions that
 // belong to the program as a whole. Closing the window leaves everything running.
@@ -25,6 +28,8 @@ private:
     void draw();
     void showMessage();
     void toggleAutomation();
+    std::optional<QuitQuestion> quitQuestion() const;
+    void sessionEnds(QSessionManager& session);  // or the computer is shut down
     void obey(MenuCommand command);
     void chooseCard();
 

@@ -21,9 +21,19 @@ TodayCards cardsOf(const AppModel& model, const QString& day) {
     QList<CardState> queue;
     for (const CardItemPtr& item : model.controller.items()) queue += item->state();
     QList<RecordOnToday> records;
-    for (const CardRecord& record : model.records.records(day))
+    const auto add = [&](const CardRecord& record, bool isOfToday) {
         records.append({record, model.context->history->laterBackup(record).has_value(),
-                        model.records.state(record).kind == CardVisualState::error});
+                        model.records.state(record).kind == CardVisualState::error, isOfToday});
+    };
+    for (const CardRecord& record : model.records.records(day)) add(record, true);
+    // Whatever became of its project, nobody shall lose sight of a card that was started and is still there.
+    for (const CardItemPtr& item : model.controller.items()) {
+        if (!item->state().result || !model.controller.isThere(item)) continue;
+        const QUuid id = item->state().result->record.id;
+        const auto record = model.context->history->record(id);
+        if (record && std::ranges::none_of(records, [&](const auto& one) { return one.record.id == id; }))
+            add(*record, false);
+    }
     return todayCards(queue, records);
 }
 

@@ -6,6 +6,7 @@ namespace {
 bool isInWork(const CardState& card, const CardRecord& record) {
     if (card.isFinished() || !card.prepared) return false;
     const CardPlan& plan = card.prepared->plan;
+    if (card.overrides.recordID == record.id) return true;
     if (plan.resumed && plan.previous && plan.previous->id == record.id) return true;
     // While its reports are written, a card's record already says how it ended.
     return card.isRunning() && plan.fingerprint == record.fingerprint && plan.roll == record.roll;
@@ -36,7 +37,7 @@ TodayCards todayCards(const QList<CardState>& queue, const QList<RecordOnToday>&
     });
     for (const RecordOnToday& one : done) {
         cards.done += one.record;
-        if (!one.isReplaced) cards.counted += one.record;
+        if (!one.isReplaced && one.isOfToday) cards.counted += one.record;
     }
     return cards;
 }

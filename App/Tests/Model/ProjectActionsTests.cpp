@@ -16,10 +16,12 @@ TEST(ProjectActions, PlansWaitingCardsAgain) {
     projects.setLocation("  Köln ", "2026-12-31");
     EXPECT_EQ(projects.active()->locationFor("2026-12-31"), "Köln");
     EXPECT_TRUE(isPlannedAgain(waiting, 2));
+    EXPECT_TRUE(isPlannedAgain(unreadable, 2));
     queue.settled(waiting);
+    queue.settled(unreadable)->change([](CardState& card) { card.stage = PipelineStage::failed; });
     projects.setActive(queue.context->projects->newProject("Next").id);
     EXPECT_TRUE(isPlannedAgain(waiting, 3));
-    EXPECT_TRUE(isPlannedAgain(unreadable, 2));
+    EXPECT_TRUE(isPlannedAgain(unreadable, 3));
     projects.planAgain();  // also what is being planned just now
     EXPECT_TRUE(isPlannedAgain(waiting, 4));
 }
@@ -48,7 +50,7 @@ TEST(ProjectActions, ACardThatWaitsFollowsTheProjectThatCardsGoTo) {
     EXPECT_EQ(projects.active()->id, next);
 }
 
-TEST(ProjectActions, ACardThatWasStartedForADeletedProjectGoesToTheNextOne) {
+TEST(ProjectActions, ACardThatWasStartedForADeletedProjectWaits) {
     TestQueue queue;
     ProjectActions projects(queue.controller);
     const CardItemPtr running = queue.add({.name = "A001"}), queued = queue.add({.name = "A002"});
@@ -60,8 +62,11 @@ TEST(ProjectActions, ACardThatWasStartedForADeletedProjectGoesToTheNextOne) {
     EXPECT_EQ(queue.preparations(queued), 1);
     projects.remove(queue.project.id);
     EXPECT_EQ(queue.settled(queued)->state().prepared->projectID, next);
-    EXPECT_TRUE(queued->state().queued);
+    EXPECT_FALSE(queued->state().queued);
+    EXPECT_TRUE(queued->state().message);  // says why
     queue.finish(running, CardStatus::verified);
+    EXPECT_FALSE(happens([&] { return queue.isCopying(queued); }, std::chrono::seconds(1)));
+    queue.controller.startNow(queued);
     queue.finish(queued, CardStatus::verified);
 }
 

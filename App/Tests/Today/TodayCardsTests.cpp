@@ -62,9 +62,11 @@ TEST(TodayCards, ShowsNoCardTwice) {
 }
 
 TEST(TodayCards, PutsErrorsFirstAndCountsEachCardOnce) {
-    const TodayCards cards = todayCards({}, {{.record = record("A001", 1), .hasError = true},
+    // A card of another project is listed while it is in a reader, but does not count for this one.
+    const TodayCards cards = todayCards({}, {{.record = record("B001", 0), .isOfToday = false},
+                                             {.record = record("A001", 1), .hasError = true},
                                              {.record = record("A002", 2)},
                                              {.record = record("A003", 3), .isReplaced = true}});
-    EXPECT_EQ(rolls(cards.done), (QStringList{"A001", "A003", "A002"}));
+    EXPECT_EQ(rolls(cards.done), (QStringList{"A001", "A003", "A002", "B001"}));
     EXPECT_EQ(rolls(cards.counted), (QStringList{"A001", "A002"}));
 }

@@ -1,8 +1,10 @@
 #include "Platform/Power.h"
 
 #include <QDBusArgument>
+#include <QDBusConnection>
 #include <QDBusUnixFileDescriptor>
 #include <QDir>
+#include <QUuid>
 
 #include "Platform/Buses.h"
 
@@ -56,14 +58,52 @@ std::chrono::duration<double> Power::untouchedFor() {
         0s, std::chrono::steady_clock::now().time_since_epoch() - since);
 }
 
-std::shared_ptr<void> Power::keepAwake(const QString& reason) {
+namespace {
+
+std::shared_ptr<void> inhibit(const QString& what, const QString& reason) {
     auto request = QDBusMessage::createMethodCall(u"org.freedesktop.login1"_s, u"/org/freedesktop/login1"_s,
                                                   u"org.freedesktop.login1.Manager"_s, u"Inhibit"_s);
-    // "sleep" too: desktops decide for themselves when nobody has been there for long enough, and then ask
-    // for sleep.
-    request << u"sleep:idle"_s << u"Vasterline"_s << reason << u"block"_s;
+    request << what << u"Vasterline"_s << reason << u"block"_s;
     const auto answer = SystemBus::call(request, 10s).arguments();
     // The lock lasts as long as the descriptor is open.
     const auto lock = answer.value(0).value<QDBusUnixFileDescriptor>();
     return lock.isValid() ? std::make_shared<QDBusUnixFileDescriptor>(lock) : nullptr;
+}
+
+// A request to the desktop's session manager, which lasts as long as the connection.
+class SessionRequest {
+public:
+    explicit SessionRequest(const QString& reason) {
+        const auto bus = QDBusConnection::connectToBus(SessionBus::address(), name);
+        if (!bus.isConnected()) return;
+        auto request =
+            QDBusMessage::createMethodCall(u"org.gnome.SessionManager"_s, u"/org/gnome/SessionManager"_s,
+                                           u"org.gnome.SessionManager"_s, u"Inhibit"_s);
+        constexpr uint noWindow = 0, loggingOut = 1;
+        request << u"vasterline"_s << noWindow << reason << loggingOut;
+        isHeld = bus.call(request, QDBus::Block, 5000).type() == QDBusMessage::ReplyMessage;
+    }
+    ~SessionRequest() { QDBusConnection::disconnectFromBus(name); }
+    SessionRequest(const SessionRequest&) = delete;
+    SessionRequest& operator=(const SessionRequest&) = delete;
+
+    bool isHeld = false;
+
+private:
+    const QString name = QUuid::createUuid().toString();
+};
+
+}  // namespace
+
+std::shared_ptr<void> Power::keepAwake(const QString& reason) {
+    // "sleep" too: desktops decide for themselves when nobody has been there for long enough, and then ask
+    // for sleep.
+    return inhibit(u"sleep:idle"_s, reason);
+}
+
+std::shared_ptr<void> Power::keepSession(const QString& reason) {
+    using Held = std::pair<std::shared_ptr<void>, std::shared_ptr<SessionRequest>>;
+    const auto held =
+        std::make_shared<Held>(inhibit(u"shutdown"_s, reason), std::make_shared<SessionRequest>(reason));
+    return held->first || held->second->isHeld ? held : nullptr;
 }

@@ -26,4 +26,9 @@ std::chrono::duration<double> untouchedFor();
 // service: not for the main thread.
 std::shared_ptr<void> keepAwake(const QString& reason);
 
+// Tells the desktop that something would be lost by shutting down or logging out now, so that it asks first.
+// Holds until the result is let go; null when nobody takes notice. Waits for services: not for the main
+// thread.
+std::shared_ptr<void> keepSession(const QString& reason);
+
 }  // namespace Power

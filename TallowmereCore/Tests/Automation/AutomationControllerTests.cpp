@@ -20,6 +20,21 @@ using Stage = PipelineStage;
 const LText waitingForACopy = text("Startet, sobald die laufende Kopie fertig ist.",
                                    "Starts as soon as the running copy has finished.");
 
+const LText waitsForTheUser =
+    text("Die Kopie geht nicht mehr von selbst weiter. Sie wartet auf „Kopie fortsetzen“.",
+         "The copy no longer goes on by itself. It waits for “Resume copy”.");
+
+// Of a card with one clip, on this drive and on one that is away.
+CardRecord safeRecord(const TestQueue& queue, const std::optional<QString>& drive) {
+    CardRecord record{.projectID = queue.project.id, .fingerprint = u"f"_s, .status = CardStatus::verified};
+    record.secondReadDone = true;
+    record.files = {{u"clip"_s, 1000}};
+    record.copies = {{.volumeUUID = drive, .volumeName = u"FILM_A"_s, .physicalIdentity = u"1"_s},
+                     {.volumeUUID = u"AWAY"_s, .volumeName = u"FILM_B"_s, .physicalIdentity = u"2"_s}};
+    EXPECT_TRUE(record.safeToFormat());
+    return record;
+}
+
 TEST(AutomationController, CopiesOneCardAfterTheOther) {
     TestQueue queue;
     const auto sound = queue.add({.name = u"S001"_s, .kind = CardKind::audio});
@@ -351,7 +366,82 @@ TEST(AutomationController, GoesOnByItselfOnceWhenADriveDroppedOut) {
     queue.finish(dropped, CardStatus::verified);
     EXPECT_EQ(queue.preparations(dropped), 2);
     EXPECT_EQ(queue.preparations(stopped), 1);
-    EXPECT_FALSE(stopped->state().message);
+    EXPECT_EQ(stopped->state().message, waitsForTheUser);
+}
+
+TEST(AutomationController, LeavesACopyAloneThatTheUserStoppedAfterADropOut) {
+    TestQueue queue;
+    const Issue away(Severity::error, "dest-offline", text("Weg", "Away"));
+    const auto card = queue.add({.name = u"A001"_s});
+    queue.controller.startNow(card);
+    queue.finish(card, CardStatus::partial, {away});
+    const auto isPromised = [&] { return card->state().message && card->state().message != waitsForTheUser; };
+    ASSERT_TRUE(happens(isPromised));
+    // The user is faster, and then has enough.
+    queue.controller.retry(card);
+    ASSERT_TRUE(happens([&] { return queue.isCopying(card); }));
+    queue.controller.cancel(card, true);
+    queue.finish(card, CardStatus::partial, {away});
+    EXPECT_FALSE(happens([&] { return queue.isCopying(card); }, 1s));
+    EXPECT_EQ(queue.preparations(card), 2);
+}
+
+TEST(AutomationController, SaysWhenACopyNoLongerGoesOnByItself) {
+    TestQueue queue;
+    const Issue away(Severity::error, "dest-offline", text("Weg", "Away"));
+    const auto card = queue.add({.name = u"A001"_s});
+    queue.controller.startNow(card);
+    for (int attempt = 1; attempt <= 3; ++attempt) {
+        ASSERT_TRUE(happens([&] { return queue.isCopying(card); })) << attempt;
+        queue.finish(card, CardStatus::partial, {away});
+    }
+    EXPECT_EQ(card->state().message, waitsForTheUser);
+    EXPECT_FALSE(happens([&] { return queue.isCopying(card); }, 1s));
+    EXPECT_TRUE(queue.controller.canRetry(card));
+}
+
+TEST(AutomationController, GoesOnWithTheRecordOfItsFirstAttempt) {
+    TestQueue queue;
+    const CardRecord before = safeRecord(queue, queue.drive.uuid);
+    const auto card = queue.add({.name = u"A001"_s, .previous = before});
+    card->change([](CardState& state) { state.overrides.freshCopy = true; });
+    queue.controller.copyAnyway(card);
+    queue.finish(card, CardStatus::partial);
+    const QUuid first = card->state().result->record.id;
+    queue.controller.retry(card);
+    ASSERT_TRUE(happens([&] { return queue.isCopying(card); }));
+    EXPECT_EQ(queue.overrides(card).recordID, first);
+    EXPECT_FALSE(queue.overrides(card).freshCopy);
+    queue.finish(card, CardStatus::verified);
+}
+
+TEST(AutomationController, TheSwitchGivesBackTheCountdownsThatItStopped) {
+    TestQueue queue;
+    queue.controller.setAutomationOn(true);
+    queue.controller.setCountdownSeconds(1000);
+    const auto card = queue.add({.name = u"A001"_s}), held = queue.add({.name = u"B001"_s}),
+               edited = queue.add({.name = u"C001"_s});
+    queue.controller.stopCountdown(held);
+    queue.controller.setAutomationOn(false);
+    EXPECT_FALSE(card->state().countdown);
+    queue.controller.change(edited, [](PlanOverrides& overrides) { overrides.letter = u"D"_s; });
+    queue.settled(edited);
+    queue.controller.setAutomationOn(true);
+    EXPECT_EQ(card->state().countdown, 1000);
+    EXPECT_FALSE(held->state().countdown);
+    EXPECT_FALSE(edited->state().countdown);
+}
+
+TEST(AutomationController, KeepsNoFilesOfFinishedCards) {
+    TestQueue queue;
+    const auto card = queue.add({.name = u"A001"_s});
+    queue.controller.startNow(card);
+    queue.finish(card, CardStatus::partial);
+    EXPECT_TRUE(happens([&] { return card->state().prepared->scan.files.isEmpty(); }));
+    queue.controller.retry(card);
+    ASSERT_TRUE(happens([&] { return queue.isCopying(card); }));
+    EXPECT_EQ(card->state().prepared->scan.files.size(), 1);
+    queue.finish(card, CardStatus::verified);
 }
 
 TEST(AutomationController, LeavesAStartedCardInItsProject) {
@@ -396,17 +486,6 @@ TEST(AutomationController, SaysSafeOnlyWhenEveryCardIs) {
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle);
     queue.controller.cancel(other, false);  // nobody has a copy of what is on it
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle);
-}
-
-// Of a card with one clip, on this drive and on one that is away.
-CardRecord safeRecord(const TestQueue& queue, const std::optional<QString>& drive) {
-    CardRecord record{.projectID = queue.project.id, .fingerprint = u"f"_s, .status = CardStatus::verified};
-    record.secondReadDone = true;
-    record.files = {{u"clip"_s, 1000}};
-    record.copies = {{.volumeUUID = drive, .volumeName = u"FILM_A"_s, .physicalIdentity = u"1"_s},
-                     {.volumeUUID = u"AWAY"_s, .volumeName = u"FILM_B"_s, .physicalIdentity = u"2"_s}};
-    EXPECT_TRUE(record.safeToFormat());
-    return record;
 }
 
 TEST(AutomationController, HearsOfDamageToTheBackupOfAWaitingCard) {

@@ -110,10 +110,15 @@ TEST_F(MHLMaintenanceTest, NotesOnlyChecksThatWereFinished) {
     const auto cancel = std::make_shared<CancelToken>();
     cancel->cancel();
     EXPECT_FALSE(check(true, cancel).passed());
-    // People delete old footage. Nothing was read, so nothing speaks for the drive.
-    drives[1]->eject();
+    // People delete old footage: it is said once, and nothing is copied back.
     QDir(drives[0]->path(u"A001"_s)).removeRecursively();
+    const MHLCheckResult lossy = check(true);
+    EXPECT_FALSE(lossy.passed());
+    EXPECT_EQ(lossy.lost, QStringList{u"A001"_s});
     EXPECT_FALSE(destination().lastMHLCheck);
+    EXPECT_TRUE(copy().lostAt);
+    EXPECT_FALSE(QFile::exists(drives[0]->path(u"A001"_s)));
+    // From then on the drive is judged by what is left. Nothing was read, so nothing speaks for it.
     EXPECT_TRUE(check(true).passed());
     EXPECT_TRUE(destination().lastMHLCheck);
     EXPECT_TRUE(destination().untrusted);

@@ -211,12 +211,108 @@ TEST_F(CardQueue, GoesOnWhenADriveIsBack) {
     driveB.pull();
     ASSERT_TRUE(comesTo(item, Stage::done));
     EXPECT_EQ(item->state().result->record.status, CardStatus::partial);
-    EXPECT_EQ(queue.worstStatus(), TrafficLight::warning);
+    EXPECT_EQ(queue.worstStatus(), TrafficLight::error);
 
     driveB.connect();
     EXPECT_TRUE(happens([&] { return item->state().stage != Stage::done; }));
     ASSERT_TRUE(comesTo(item, Stage::done));
     EXPECT_EQ(whyNotSafe(item), "");
+}
+
+// What a crash, a power cut or the end of the session leaves behind.
+TEST_F(CardQueue, GoesOnAfterARestartOnceEverythingIsThere) {
+    TestDrive card({.name = name("A"), .fileSystem = "exfat"}),
+        other({.name = name("B"), .fileSystem = "exfat"});
+    TestProduction::shoot(card.path(), "A001C001_260301AB");
+    TestProduction::shoot(other.path(), "B001C001_260301AB", 1);
+    TestFiles::make(card.path(), {{"XDROOT/Large.BIN", 30'000'000}});
+    TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B", .faulty = true});
+    QUuid record;
+    {
+        AutomationController before(film.context, {.launch = 0s, .pause = 1s});
+        before.start(true);
+        ASSERT_TRUE(happens([&] { return before.items().size() == 2; }));
+        const CardItemPtr item = before.items()[before.items()[0]->state().volume->name == name("A") ? 0 : 1];
+        for (const TestDrive* drive : {&driveA, &driveB})
+            before.useAsDestination(*film.context->volumes->volumeFor(drive->path()));
+        ASSERT_TRUE(happens([&] {
+            return item->state().readyToStart() && item->state().prepared->destinations.size() == 2;
+        }));
+        driveB.faults().setSpeed(10'000'000);
+        before.startNow(item);
+        ASSERT_TRUE(happens([&] { return item->state().progress && item->state().progress->bytesDone > 0; }));
+        before.cancel(item, true);
+        ASSERT_TRUE(comesTo(item, Stage::done));
+        record = item->state().result->record.id;
+    }
+    film.context->history->modify(record, [](CardRecord& card) { card.status = CardStatus::copying; });
+    driveB.eject();
+    // Another production has begun meanwhile, and the automation is off.
+    const QUuid project = film.project().id;
+    film.context->projects->add(Project("Next"), true);
+
+    queue.setAutomationOn(false);
+    queue.start(true);
+    const CardItemPtr item = this->card(name("A")), found = this->card(name("B"));
+    ASSERT_TRUE(comesTo(item, Stage::waiting));
+    ASSERT_TRUE(happens([&] { return item->state().message.has_value(); }));
+    EXPECT_TRUE(item->state().message->en.contains("FILM_B"));
+    EXPECT_FALSE(happens([&] { return item->state().isRunning(); }, 2s));
+
+    driveB.connect();
+    ASSERT_TRUE(comesTo(item, Stage::done));
+    EXPECT_EQ(whyNotSafe(item), "");
+    EXPECT_EQ(item->state().result->record.id, record);
+    EXPECT_EQ(item->state().result->record.projectID, project);
+    EXPECT_FALSE(found->state().isRunning() || found->state().result) << "it waits for a click";
+}
+
+TEST_F(CardQueue, ASecondCopyThatLosesADriveStaysOneCopy) {
+    GlobalSettings settings = film.context->global();
+    settings.ejectCards = false;
+    film.context->setGlobal(settings);
+    TestDrive card({.name = name("A"), .fileSystem = "exfat"});
+    TestProduction::shoot(card.path(), "A001C001_260301AB");
+    TestFiles::make(card.path(), {{"XDROOT/Large.BIN", 30'000'000}});
+    TestDrive driveA({.name = "FILM_A", .size = 256 << 20}),
+        driveB({.name = "FILM_B", .size = 256 << 20, .faulty = true});
+    queue.start(true);
+    const CardItemPtr item = this->card(name("A"));
+    for (const TestDrive* drive : {&driveA, &driveB})
+        queue.useAsDestination(*film.context->volumes->volumeFor(drive->path()));
+    ASSERT_TRUE(happens(
+        [&] { return item->state().readyToStart() && item->state().prepared->destinations.size() == 2; }));
+    queue.startNow(item);
+    ASSERT_TRUE(comesTo(item, Stage::done));
+    EXPECT_EQ(whyNotSafe(item), "");
+
+    // Inserted again, without a drive: the card is known, and nothing is wrong.
+    card.eject();
+    driveA.eject();
+    driveB.eject();
+    card.connect();
+    ASSERT_TRUE(happens([&] { return queue.items().size() == 2; }));
+    const CardItemPtr again = queue.items()[0];
+    ASSERT_TRUE(comesTo(again, Stage::waiting));
+    EXPECT_TRUE(happens([&] { return again->state().backup.has_value(); }));
+    driveA.connect();
+    driveB.connect();
+    ASSERT_TRUE(happens(
+        [&] { return again->state().alreadySafe() && again->state().prepared->destinations.size() == 2; }));
+
+    driveB.faults().setSpeed(10'000'000);
+    queue.copyAnyway(again);
+    ASSERT_TRUE(happens([&] { return again->state().progress && again->state().progress->bytesDone > 0; }))
+        << again->state().message.value_or(LText()).en.toStdString();
+    driveB.pull();
+    ASSERT_TRUE(comesTo(again, Stage::done));
+    EXPECT_EQ(again->state().result->record.status, CardStatus::partial);
+    driveB.connect();
+    ASSERT_TRUE(happens([&] { return again->state().stage != Stage::done; }));
+    ASSERT_TRUE(comesTo(again, Stage::done));
+    EXPECT_EQ(whyNotSafe(again), "");
+    EXPECT_EQ(film.context->history->cards().size(), 2);
+    for (const CardRecord& record : film.context->history->cards()) EXPECT_TRUE(record.safeToFormat());
 }
 
 TEST_F(CardQueue, OffersASecondCopyWhenTheSecondDriveComes) {

@@ -144,6 +144,17 @@ TEST_F(BackupCopierTest, TellsThatABackupIsDamagedAndThenTakesAnotherOne) {
     EXPECT_NE(checksum(*backup, clips[0]), card.fileHashes[clip]);
 }
 
+TEST_F(BackupCopierTest, GoesOnWithTheNextBackupInTheSameRun) {
+    TestFiles::make(backup->path(rollFolder), {{clips[0].path, clips[0].size, clips[0].modified, 7}});
+    const auto other = connect("TWO");
+    addBackup(*other);
+    const auto outcome = copy(*target);
+    EXPECT_EQ(outcome.kind, Kind::copied) << qPrintable(outcome.reason);
+    EXPECT_EQ(outcome.damagedDrives, QStringList{"ONE"});
+    EXPECT_EQ(checksum(*target, clips[0]), card.fileHashes[clips[0].path]);
+    EXPECT_TRUE(copies()[0].damagedAt);
+}
+
 TEST_F(BackupCopierTest, TakesAnotherBackupWhenAFileCannotBeReadAnyMore) {
     // What a drive still reads when only some of its places are lost.
     const MHLWriter::FileInput readable{

@@ -22,12 +22,23 @@ struct AutomationController::Private {
     CardPreparation preparation{board, countdowns, scheduler, backups, [this] { drives.projectChanged(); }};
     CopyRetries retries{board, preparation};
     CardArrival arrival{board, watcher, drives, backups, preparation, retries};
+    QList<QUuid> stoppedBySwitch;  // whose countdown ended when the automation was turned off
 
     void ended(const CardItemPtr& card) {
         backups.records.remove(card->state().result->record.id);  // it is looked at afresh
         arrival.runEnded(card);  // first: nobody shall hear that it is safe when it may hold more by now
         if (queue.onFinished) queue.onFinished(card);
         retries.runEnded(card);
+        card->change([](CardState& state) { state.forgetFiles(); });
+    }
+
+    // A copy that was cut off when the program ended, however that came, goes on.
+    void closeInterrupted() {
+        History& history = *board.context->history;
+        QList<CardRecord> interrupted = history.cards();
+        interrupted.removeIf([](const CardRecord& card) { return card.status != CardStatus::copying; });
+        preparation.resumeLater(interrupted);
+        history.closeInterrupted();
     }
 
     // Hands what the watcher tells to the main thread.
@@ -61,7 +72,7 @@ AutomationController::~AutomationController() = default;
 
 void AutomationController::start(bool scanExisting) {
     d->scheduler.onCopied = onCopied;
-    context()->history->closeInterrupted();
+    d->closeInterrupted();
     d->drives.refreshProtected();
     const auto begun = [d = d.get(), scanExisting,
                         alive = QPointer<CardBoard>(&d->board)](const QList<DiskInfo>& mounted) {
@@ -121,7 +132,10 @@ bool AutomationController::automationOn() const {
 
 void AutomationController::setAutomationOn(bool on) {
     if (std::exchange(d->preparation.automationOn, on) == on) return;
-    if (!on) holdCountdowns();
+    if (on)
+        resumeCountdowns(std::exchange(d->stoppedBySwitch, {}));
+    else
+        d->stoppedBySwitch = holdCountdowns();
     d->board.announce();
 }
 
@@ -178,6 +192,7 @@ void AutomationController::startAll() {
 }
 
 void AutomationController::stopCountdown(const CardItemPtr& card) {
+    d->stoppedBySwitch.removeAll(card->id());
     d->countdowns.stop(card);
     d->board.change(card, [](CardState& state) { state.countdownStopped = true; });
 }
@@ -186,6 +201,7 @@ void AutomationController::change(const CardItemPtr& card, const std::function<v
     if (card->state().isRunning() || card->state().queued) return;
     stopCountdown(card);
     d->board.notes(card).startWhenReady = false;
+    d->board.notes(card).interrupted.reset();
     card->change([&](CardState& state) { edit(state.overrides); });
     prepare(card);
 }

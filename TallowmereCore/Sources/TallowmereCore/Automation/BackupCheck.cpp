@@ -111,7 +111,7 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QStri
                                       const QList<VolumeInfo>& volumes) {
     for (const VolumeInfo& volume : volumes) {
         if (!copy.volumeUUID || volume.uuid != copy.volumeUUID) continue;
-        if (copy.damagedAt) return {.kind = State::Kind::damaged};
+        if (copy.damagedAt && !copy.lostAt) return {.kind = State::Kind::damaged};
         if (files.isEmpty()) return {.kind = State::Kind::missing};
         const QString folder =
             copy.pathInVolume ? volume.mountPath + u'/' + *copy.pathInVolume : copy.rollPath;
@@ -119,7 +119,9 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QStri
         static TimedProbe<State> drives(std::chrono::minutes(5));
         const auto answer = drives.ask(volume.mountPath, devicePatience,
                                        [=] { return std::optional(look(folder, files, volume)); });
-        return answer.value_or(State());
+        // One that was gone and is back has to pass a check first.
+        const bool isBack = answer && answer->kind == State::Kind::present && copy.damagedAt;
+        return isBack ? State{.kind = State::Kind::damaged} : answer.value_or(State());
     }
     if (isErased(copy, volumes)) return {.kind = State::Kind::replaced};
     // What was gone does not come back because its drive leaves.

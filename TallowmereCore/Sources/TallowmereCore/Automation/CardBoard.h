@@ -29,8 +29,10 @@ struct CardNotes {
     bool isRunning = false;                  // from the start of its run until the result has come
     bool userStopped = false;                // the run that ends or has ended
     bool startWhenReady = false;             // without a countdown
-    bool retryScheduled = false;
     int autoRetries = 0;
+    std::optional<LText> whyItWaits;   // for the user, whatever the automation would do
+    std::optional<QUuid> interrupted;  // the record whose copy was cut off when the program ended
+    quint64 bytes = 0;                 // on the card, when it was last read
 };
 
 // The cards, shared by the parts of the queue. Lives on the main thread.

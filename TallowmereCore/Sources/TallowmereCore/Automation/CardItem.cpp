@@ -72,6 +72,23 @@ std::optional<CardRecord> CardState::alreadySafe() const {
     return backup && backup->safe() ? knownBackup() : std::nullopt;
 }
 
+void CardState::forgetFiles() {
+    if (prepared) {
+        prepared->scan = {.root = prepared->scan.root};
+        prepared->plan.scan = prepared->scan;
+        prepared->plan.card.clips.clear();
+        prepared->plan.previous.reset();
+    }
+    if (!result) return;
+    JobState& job = result->job;
+    job.files.clear();
+    job.sourceHashes.clear();
+    job.secondReadHashes.clear();
+    job.ownBadCopies.reset();
+    job.olderVersions.reset();
+    for (DestinationState& drive : job.destinations) drive.files.clear();
+}
+
 CardItem::CardItem(const QString& mountPath, const std::optional<QString>& bsdName) {
     state_.mountPath = mountPath;
     state_.bsdName = bsdName;

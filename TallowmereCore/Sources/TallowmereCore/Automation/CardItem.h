@@ -57,6 +57,9 @@ struct CardState {
     std::optional<CardRecord> alreadySafe() const;
     // Copies of it were found on the drives.
     bool hasCopies() const { return existing && !existing->matches.isEmpty(); }
+
+    // For a card that is finished. It may stay listed for weeks, and the history has its files.
+    void forgetFiles();
 };
 
 // One card in the queue. It lives on the main thread; only the queue changes it (and the demo, and the device

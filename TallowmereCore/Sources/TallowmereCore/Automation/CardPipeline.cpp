@@ -69,6 +69,18 @@ qint64 newFiles(const ScanResult& scan, const CardRecord& earlier) {
     });
 }
 
+// Who has chosen drives is told which to connect.
+void nameMissingDrives(const Project& project, const QList<QString>& never, QList<Issue>& issues) {
+    QStringList names;
+    for (const ProjectDestination& drive : project.destinations)
+        if (!never.contains(drive.volumeUUID)) names << drive.name;
+    const auto issue =
+        std::ranges::find_if(issues, [](const Issue& issue) { return issue.is("no-destination"); });
+    if (names.isEmpty() || issue == issues.end()) return;
+    issue->message = text(u"Keine Zielplatte angeschlossen. Bitte anschließen: %1."_s,
+                          u"No destination drive is connected. Please connect: %1."_s, names.join(u", "_s));
+}
+
 // What is wrong with the project's choice of drives.
 QList<Issue> driveIssues(const Project& project, const QList<MountedDestination>& drives,
                          const PreflightResult& preflight, const QList<QString>& never) {
@@ -178,6 +190,7 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
                                        context->treatDiskImagesAsSeparateDevices()};
     card.preflight = Preflight(std::make_shared<SystemPowerSource>())
                          .run(cardRoot, cardVolume, card.scan, places, options);
+    nameMissingDrives(*project, context->global().neverDestination, card.preflight.issues);
     card.preflight.issues << driveIssues(planned, card.destinations, card.preflight,
                                          context->global().neverDestination);
     card.colorProfiles = colorProfiles(card.plan.card);

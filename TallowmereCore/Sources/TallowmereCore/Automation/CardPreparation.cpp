@@ -8,6 +8,7 @@
 #include "Files/JSONStore.h"
 #include "Platform/DriveReader.h"
 #include "Support/ByteFormat.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -25,6 +26,17 @@ QString recognized(const CardState& state) {
                state.logName(), QString::number(card.scan.files.size()),
                ByteFormat::string(card.scan.totalBytes()), card.plan.rollPath(), drives.join(u", "_s)) +
            history + codes.join(QString());
+}
+
+QList<Issue> errorsOf(const PreparedCard& card) {
+    QList<Issue> errors = card.preflight.issues;
+    errors.removeIf([](const Issue& issue) { return issue.severity != Severity::error; });
+    return errors;
+}
+
+// And nothing else is wrong.
+bool lacksDrives(const PreparedCard& card) {
+    return std::ranges::all_of(errorsOf(card), [](const Issue& issue) { return issue.is("no-destination"); });
 }
 
 }  // namespace
@@ -48,6 +60,8 @@ LText CardPreparation::dataLossNote() {
 
 void CardPreparation::prepare(const CardItemPtr& card) {
     if (card->state().isRunning()) return;
+    leaveDeletedProject(card);
+    findInterrupted(card);
     const auto project = projectOf(card);
     if (!project) {
         fail(card, text("Kein Projekt angelegt. Bitte zuerst ein Projekt mit zwei Zielplatten anlegen.",
@@ -67,22 +81,26 @@ void CardPreparation::prepare(const CardItemPtr& card) {
     board.notes(card).wasPulled = false;
 
     const CardState& state = card->state();
-    const quint64 need = state.prepared ? state.prepared->scan.totalBytes() : 0;
+    const quint64 need = board.notes(card).bytes;
+    const bool wasInterrupted = board.notes(card).interrupted.has_value();
     QSet<QUuid> others;
     for (const CardItemPtr& other : board.items())
         if (other != card && !other->state().isFinished()) others << other->id();
 
     const auto work = [context = board.context, steps = board.steps, facts = board.facts, planned = planned,
                        pipeline, others, need, project = project->id, id = card->id(), root = state.mountPath,
-                       volume = state.volume, overrides = state.overrides] {
+                       volume = state.volume, overrides = state.overrides, wasInterrupted] {
         Outcome outcome;
-        outcome.projectChanged = AutoDestinations::assign(*context, *facts, project, need);
+        // An interrupted copy goes on to its own drives.
+        if (!wasInterrupted)
+            outcome.projectChanged = AutoDestinations::assign(*context, *facts, project, need);
         planned->removeIf([&](const auto& entry) { return !others.contains(entry.key()); });
         try {
             outcome.card =
                 steps.prepare(*pipeline, root, volume, project, withReserved(overrides, *planned, project));
             const CardPlan& plan = outcome.card->plan;
             planned->insert(id, {project, plan.roll, plan.rollPath(), plan.fingerprint});
+            if (wasInterrupted) outcome.missingDrives = missingDrives(*context, *outcome.card);
         } catch (const std::exception& error) {
             outcome.error = errorText(error);
         }
@@ -107,14 +125,93 @@ void CardPreparation::prepare(const CardItemPtr& card) {
 std::optional<Project> CardPreparation::projectOf(const CardItemPtr& card) const {
     const ProjectStore& projects = *board.context->projects;
     const CardState& state = card->state();
-    const bool isStarted = state.queued || board.notes(card).startWhenReady;
-    const auto own = isStarted && state.prepared ? projects.project(state.prepared->projectID) : std::nullopt;
+    const CardNotes& notes = board.notes(card);
+    const auto record = notes.interrupted ? board.context->history->record(*notes.interrupted) : std::nullopt;
+    const bool isStarted = state.queued || notes.startWhenReady;
+    const auto own = record                        ? projects.project(record->projectID)
+                     : isStarted && state.prepared ? projects.project(state.prepared->projectID)
+                                                   : std::nullopt;
     return own ? own : projects.active();
+}
+
+// Nobody has said that the card shall go to another project.
+void CardPreparation::leaveDeletedProject(const CardItemPtr& card) {
+    const CardState& state = card->state();
+    if (!state.prepared || board.context->projects->project(state.prepared->projectID)) return;
+    CardNotes& notes = board.notes(card);
+    notes.startWhenReady = false;
+    notes.whyItWaits =
+        text("Das Projekt, für das die Karte vorgesehen war, wurde gelöscht. Sie startet nur auf Klick.",
+             "The project that the card was meant for was deleted. It only starts on click.");
+    card->change([](CardState& state) {
+        state.queued = false;
+        state.overrides.recordID.reset();
+    });
+    scheduler.remove(card);
+}
+
+void CardPreparation::resumeLater(const QList<CardRecord>& records) {
+    interrupted = records;
+}
+
+void CardPreparation::findInterrupted(const CardItemPtr& card) {
+    const CardState& state = card->state();
+    if (!state.foundAtLaunch || !state.volume || !state.volume->uuid) return;
+    const auto record = std::ranges::find(interrupted, state.volume->uuid, &CardRecord::cardVolumeUUID);
+    if (record == interrupted.end()) return;
+    board.notes(card).interrupted = record->id;
+    interrupted.erase(record);
+    card->change([](CardState& state) { state.foundAtLaunch = false; });  // it needs no click
+}
+
+// The names of those of the project's drives to which the copy was made, and that are not connected yet.
+QStringList CardPreparation::missingDrives(const TallowmereContext& context, const PreparedCard& card) {
+    const CardPlan& plan = card.plan;
+    const auto project = context.projects->project(card.projectID);
+    const auto job = plan.previous && !plan.previous->jobIDs.isEmpty()
+                         ? context.jobs->load(plan.previous->jobIDs.last())
+                         : std::nullopt;
+    const QList<QString> never = context.global().neverDestination;
+    QStringList names;
+    for (const ProjectDestination& drive : project ? project->destinations : QList<ProjectDestination>()) {
+        const bool isThere = std::ranges::any_of(card.destinations, [&](const MountedDestination& mounted) {
+            return mounted.destination.volumeUUID == drive.volumeUUID;
+        });
+        const bool isMeant = !job || std::ranges::any_of(job->destinations, [&](const DestinationState& one) {
+            return one.volumeUUID == drive.volumeUUID;
+        });
+        if (!isThere && isMeant && !never.contains(drive.volumeUUID)) names << drive.name;
+    }
+    return names;
+}
+
+// Its user has started it before the program ended.
+void CardPreparation::goOn(const CardItemPtr& card, const QStringList& missingDrives) {
+    CardNotes& notes = board.notes(card);
+    const bool isSame = notes.interrupted == card->state().prepared->plan.recordID;
+    if (isSame && !missingDrives.isEmpty()) {
+        board.change(card, [&](CardState& state) {
+            state.countdownStopped = true;
+            state.message =
+                text("Die unterbrochene Kopie geht weiter, sobald diese Platten angeschlossen sind: %1.",
+                     "The interrupted copy goes on as soon as these drives are connected: %1.",
+                     missingDrives.join(u", "_s));
+        });
+        return;
+    }
+    notes.interrupted.reset();
+    if (!isSame || !card->state().readyToStart()) {
+        card->change([](CardState& state) { state.foundAtLaunch = true; });
+        return decide(card);
+    }
+    AppLog::write(u"card %1 resumed after a restart"_s.arg(card->state().logName()));
+    start(card);
 }
 
 void CardPreparation::cancel(const CardItemPtr& card) {
     stop(card);
     board.notes(card).startWhenReady = false;
+    board.notes(card).interrupted.reset();
     board.change(card, [](CardState& state) {
         state.queued = false;
         if (!state.isFinished()) state.stage = PipelineStage::cancelled;
@@ -152,28 +249,34 @@ void CardPreparation::finish(const CardItemPtr& card, const Outcome& outcome) {
         return;
     }
     card->change([&](CardState& state) { state.prepared = outcome.card; });
+    CardNotes& notes = board.notes(card);
+    notes.bytes = outcome.card->scan.totalBytes();
     board.noteContent(card);
     AppLog::write(recognized(card->state()));
 
-    if (outcome.card->blocking()) {
-        QList<Issue> errors = outcome.card->preflight.issues;
-        errors.removeIf([](const Issue& issue) { return issue.severity != Severity::error; });
-        fail(card, errors.first().message);
-        if (onBlocked) onBlocked(card, errors);
-        return;
-    }
-    board.change(card, [](CardState& state) {
+    // A card whose copies are known needs no drive.
+    if (outcome.card->blocking() && !(card->state().knownBackup() && lacksDrives(*outcome.card)))
+        return block(card);
+    board.change(card, [&](CardState& state) {
         state.stage = PipelineStage::waiting;
-        state.message.reset();
+        state.message = notes.whyItWaits;
     });
     if (card->state().queued)
         scheduler.pump();
-    else if (std::exchange(board.notes(card).startWhenReady, false) && card->state().readyToStart())
+    else if (notes.interrupted)
+        goOn(card, outcome.missingDrives);
+    else if (std::exchange(notes.startWhenReady, false) && card->state().readyToStart())
         start(card);
     else if (!outcome.card->plan.previous && !card->state().allowDuplicate)
         search(card);
     else
         decide(card);
+}
+
+void CardPreparation::block(const CardItemPtr& card) {
+    QList<Issue> errors = errorsOf(*card->state().prepared);
+    fail(card, errors.first().message);
+    if (onBlocked) onBlocked(card, errors);
 }
 
 // It counts down again when it is prepared with success.
@@ -248,7 +351,8 @@ void CardPreparation::decide(const CardItemPtr& card) {
     const CardPlan& plan = state.prepared->plan;
     const bool isKnown = !state.allowDuplicate && plan.unchangedSafeRecord();
     const bool waits = isKnown || state.countdownStopped || !automationOn || isBlockedByDataLoss() ||
-                       plan.unknownCamera || !plan.autoStart || state.foundAtLaunch;
+                       plan.unknownCamera || !plan.autoStart || state.foundAtLaunch ||
+                       board.notes(card).whyItWaits;
     if (!waits) return countdowns.start(card);
     board.change(card, [](CardState& state) { state.countdownStopped = true; });
     if (isKnown) backups.check(0);
@@ -278,6 +382,9 @@ void CardPreparation::start(const CardItemPtr& card) {
         });
         return;
     }
+    if (state.prepared->blocking()) return block(card);
+    board.notes(card).whyItWaits.reset();
+    board.notes(card).interrupted.reset();
     scheduler.add(card);
 }
 

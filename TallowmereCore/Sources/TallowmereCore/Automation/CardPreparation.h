@@ -22,6 +22,10 @@ public:
     // Ends whatever is under way for a card that is not copied yet, and takes it out of the queue.
     void cancel(const CardItemPtr& card);
 
+    // These copies were under way when the program ended last time. They go on as soon as the card and all
+    // their drives are found.
+    void resumeLater(const QList<CardRecord>& interrupted);
+
     bool automationOn = false;
     bool isBlockedByDataLoss() const;
     static LText dataLossNote();
@@ -39,13 +43,19 @@ private:
         std::optional<PreparedCard> card;
         LText error;
         bool projectChanged = false;
+        QStringList missingDrives;  // of the interrupted copy that the card goes on with
     };
 
     std::optional<Project> projectOf(const CardItemPtr& card) const;
+    void leaveDeletedProject(const CardItemPtr& card);
+    void findInterrupted(const CardItemPtr& card);
+    static QStringList missingDrives(const TallowmereContext& context, const PreparedCard& card);
+    void goOn(const CardItemPtr& card, const QStringList& missingDrives);
     void stop(const CardItemPtr& card);
     static PlanOverrides withReserved(PlanOverrides overrides, const PlannedCards& planned,
                                       const QUuid& project);
     void finish(const CardItemPtr& card, const Outcome& outcome);
+    void block(const CardItemPtr& card);  // it can't be copied as it is
     void fail(const CardItemPtr& card, const LText& message);
     void search(const CardItemPtr& card);  // for its copies
     void endSearch(const CardItemPtr& card);
@@ -57,5 +67,6 @@ private:
     CopyScheduler& scheduler;
     BackupRechecks& backups;
     const std::function<void()> projectChanged;
+    QList<CardRecord> interrupted;  // whose cards have not been found yet
     const std::shared_ptr<PlannedCards> planned = std::make_shared<PlannedCards>();  // the prepare thread's
 };

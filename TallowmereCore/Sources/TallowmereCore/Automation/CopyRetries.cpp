@@ -49,8 +49,11 @@ bool CopyRetries::lacksACopy(const CardRecord& copied) const {
 void CopyRetries::retry(const CardItemPtr& card) {
     if (!canRetry(card)) return;
     AppLog::write(u"card %1 resumed"_s.arg(card->state().logName()));
+    scheduled.remove(card->id());
     board.notes(card).startWhenReady = true;
     card->change([](CardState& state) {
+        // Also an attempt that was to be a new copy goes on as what it is.
+        state.overrides.recordID = state.result->record.id;
         state.result.reset();
         state.progress.reset();
         state.progressAt.reset();
@@ -58,36 +61,49 @@ void CopyRetries::retry(const CardItemPtr& card) {
         state.allowDuplicate = true;
         // What is missing is added to the folder that the last attempt has begun.
         state.overrides.existingFolder = ExistingFolderChoice::addMissing;
-        if (!state.overrides.freshCopy.value_or(false)) return;
-        state.overrides.folderName.reset();
-        if (state.prepared && !state.prepared->plan.rollComponents.isEmpty())
-            state.overrides.folderName = state.prepared->plan.rollComponents.last();
+        if (std::exchange(state.overrides.freshCopy, std::nullopt).value_or(false))
+            state.overrides.folderName.reset();
     });
     preparation.prepare(card);
 }
 
 void CopyRetries::runEnded(const CardItemPtr& card) {
+    if (waitsForADrive(card) && !mayRetryByItself(card))
+        board.change(card, [](CardState& state) {
+            state.message =
+                text("Die Kopie geht nicht mehr von selbst weiter. Sie wartet auf „Kopie fortsetzen“.",
+                     "The copy no longer goes on by itself. It waits for “Resume copy”.");
+        });
     offer(card, text("Eine Platte war kurz weg. Die Kopie setzt in 10 Sekunden selbst fort.",
                      "A drive dropped out for a moment. The copy resumes by itself in 10 seconds."));
 }
 
 void CopyRetries::driveCame() {
-    for (const CardItemPtr& card : board.items())
+    const auto cards = board.items();
+    // It may be what an interrupted copy waits for, also one of another project.
+    for (const CardItemPtr& card : cards)
+        if (board.notes(card).interrupted && board.notes(card).isThere &&
+            card->state().stage != PipelineStage::cancelled)
+            preparation.prepare(card);
+    for (const CardItemPtr& card : cards)
         offer(card, text("Die Platte ist wieder da. Die Kopie setzt in 10 Sekunden selbst fort.",
                          "The drive is back. The copy resumes by itself in 10 seconds."));
+}
+
+bool CopyRetries::waitsForADrive(const CardItemPtr& card) {
+    return canRetry(card) && lostADrive(*card->state().result) && card->state().prepared;
 }
 
 bool CopyRetries::mayRetryByItself(const CardItemPtr& card) {
     const CardNotes& notes = board.notes(card);
     // What became of a card that was inserted again is up to the user.
-    return canRetry(card) && !board.successor(card) && lostADrive(*card->state().result) &&
-           card->state().prepared && !notes.userStopped && !notes.retryScheduled &&
+    return waitsForADrive(card) && !board.successor(card) && !notes.userStopped &&
            notes.autoRetries < mostAutoRetries;
 }
 
 // Once all its drives are there, wherever they are mounted now.
 void CopyRetries::offer(const CardItemPtr& card, const LText& message) {
-    if (!mayRetryByItself(card)) return;
+    if (!mayRetryByItself(card) || scheduled.contains(card->id())) return;
     QSet<QString> drives;
     for (const MountedDestination& drive : card->state().prepared->destinations)
         drives << drive.volume.uuid.value_or(QString());
@@ -98,16 +114,17 @@ void CopyRetries::offer(const CardItemPtr& card, const LText& message) {
     };
     inBackground(&board, allThere, [this, id = card->id(), message](bool areThere) {
         const CardItemPtr card = board.item(id);
-        if (!areThere || !card || !mayRetryByItself(card)) return;
-        CardNotes& notes = board.notes(card);
-        ++notes.autoRetries;
-        notes.retryScheduled = true;
+        if (!areThere || !card || !mayRetryByItself(card) || scheduled.contains(id)) return;
+        ++board.notes(card).autoRetries;
         board.change(card, [&](CardState& state) { state.message = message; });
-        QTimer::singleShot(board.steps.pause, &board, [this, id] {
-            const CardItemPtr card = board.item(id);
-            if (!card) return;
-            board.notes(card).retryScheduled = false;
-            retry(card);
+        // When the user goes on with it before, nothing is left to do.
+        const auto timer = std::make_shared<QTimer>();
+        timer->setSingleShot(true);
+        QObject::connect(timer.get(), &QTimer::timeout, &board, [this, id] {
+            const auto timer = scheduled.take(id);  // outlives its own signal
+            if (const CardItemPtr card = board.item(id)) retry(card);
         });
+        timer->start(board.steps.pause);
+        scheduled[id] = timer;
     });
 }

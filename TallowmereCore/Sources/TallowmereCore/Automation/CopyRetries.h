@@ -21,8 +21,10 @@ public:
 private:
     bool lacksACopy(const CardRecord& record) const;
     void offer(const CardItemPtr& card, const LText& message);
+    bool waitsForADrive(const CardItemPtr& card);
     bool mayRetryByItself(const CardItemPtr& card);
 
     CardBoard& board;
     CardPreparation& preparation;
+    QMap<QUuid, std::shared_ptr<QTimer>> scheduled;  // cards that go on by themselves in a moment
 };

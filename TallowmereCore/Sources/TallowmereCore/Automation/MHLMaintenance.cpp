@@ -54,14 +54,26 @@ private:
             [copy, volumes = QList{drive} + volumes] { return DayClose::locate(copy, volumes); },
             cancel.get());
         if (!located) throw TMError::io(u"read "_s + drive.mountPath, ETIMEDOUT);
-        // People delete old footage. Two cards that were one once may share a folder.
-        if (!*located || checked.contains(**located)) return;
+        if (!*located) return noteLoss(card, copy);
+        if (checked.contains(**located)) return;  // two cards that were one once may share a folder
         const QString folder = **located;
         checked << folder;
 
         auto found = verify(folder);
         if (found && !found->passed() && mayRepair && repair(card, folder, *found)) found = verify(folder);
         result.rolls << MHLCheckResult::Roll{card.roll, found};
+    }
+
+    // People delete old footage, so nothing is copied back. But it is said once, this copy no longer counts,
+    // and later checks go by what is left. Somebody may have seen already that it is gone, without a check.
+    void noteLoss(const CardRecord& card, const VerifiedCopy& copy) {
+        const bool isSaid = copy.lostAt && copy.damagedAt;
+        if (isSaid || card.files.isEmpty() || !card.copies.contains(copy)) return;
+        if (!isThere()) throw TMError::io(u"read "_s + drive.mountPath, ENODEV);
+        context->history->noteCheck({copy.place(), context->clock->now(), card.files.keys()});
+        context->history->noteLooks({{.record = card.id, .copy = copy, .isThere = false}});
+        result.lost << card.roll;
+        AppLog::write(u"%1 is no longer on “%2”"_s.arg(card.roll, drive.name));
     }
 
     // None when the folder's lists cannot be read. A drive that has gone says nothing about its files.
@@ -112,7 +124,7 @@ private:
 }  // namespace
 
 bool MHLCheckResult::passed() const {
-    return isComplete && unrepaired.isEmpty() &&
+    return isComplete && unrepaired.isEmpty() && lost.isEmpty() &&
            std::ranges::all_of(rolls, [](const Roll& roll) { return roll.result && roll.result->passed(); });
 }
 

@@ -15,6 +15,7 @@ struct MHLCheckResult {
     QList<Roll> rolls;          // those that are still on the drive
     QList<QString> repaired;    // "A001/Clip/A001C001.MXF"
     QList<QString> unrepaired;  // written the same way
+    QList<QString> lost;        // rolls that were on the drive until now, and whose folder has gone
     bool isComplete = false;    // not cancelled, and the drive was there to the end
 
     bool passed() const;

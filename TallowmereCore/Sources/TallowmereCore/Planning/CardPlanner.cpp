@@ -101,6 +101,17 @@ QString nextRoll(const QString& letter, const QList<CardRecord>& cards, const Pl
     return letter + u"%1"_s.arg(last + 1, 3, 10, QLatin1Char('0'));
 }
 
+// The attempt that this copy goes on with, unless something else is in the reader by now.
+std::optional<CardRecord> begunCopy(const CardPlan& plan, const History& history,
+                                    const PlanOverrides& overrides) {
+    const auto record = overrides.recordID ? history.record(*overrides.recordID) : std::nullopt;
+    if (!record || record->projectID != plan.projectID || record->cardVolumeUUID != plan.cardVolumeUUID)
+        return std::nullopt;
+    const bool isSame = record->fingerprint == plan.fingerprint ||
+                        CardComparison::of(*record, plan.scan).answer == CardComparison::Answer::same;
+    return isSame ? record : std::nullopt;
+}
+
 // A camera that begins again with the same names on the same card would give two rolls one name.
 QString freeRoll(const QString& fromNames, const CardPlan& plan, const History& history) {
     QSet<QString> taken;
@@ -127,11 +138,14 @@ CardPlan CardPlanner::plan(const QString& cardRoot, const std::optional<VolumeIn
     plan.issues = plan.card.issues;
 
     // A fresh copy is a new one, but the card is still the same.
+    const auto begun = begunCopy(plan, history, overrides);
     const auto earlier =
-        history.previousRecord(project.id, plan.cardVolumeUUID, scan,
-                               [&](const CardRecord& record, const QList<ScannedFile>& files) {
-                                   return SameContent::isRecorded(cardRoot, record, files, patience, cancel);
-                               });
+        begun ? begun
+              : history.previousRecord(project.id, plan.cardVolumeUUID, scan,
+                                       [&](const CardRecord& record, const QList<ScannedFile>& files) {
+                                           return SameContent::isRecorded(cardRoot, record, files, patience,
+                                                                          cancel);
+                                       });
     if (!overrides.freshCopy.value_or(false)) plan.previous = earlier;
     if (plan.previous) {
         plan.recordID = plan.previous->id;

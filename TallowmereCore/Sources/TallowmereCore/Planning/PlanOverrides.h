@@ -22,8 +22,9 @@ struct PlanOverrides {
     std::optional<bool> freshCopy;                // as if the card had never been copied
     // CardPlan::rollPath() of the other unfinished cards of all projects, with their fingerprints.
     std::optional<QMap<QString, QString>> reservedFolders;
+    std::optional<QUuid> recordID;  // of the attempt that this copy goes on with
 
     JSON_FIELDS(PlanOverrides, cameraName, letter, roll, dayNumber, day, existingFolder, folderName,
-                reservedRolls, freshCopy, reservedFolders)
+                reservedRolls, freshCopy, reservedFolders, recordID)
     bool operator==(const PlanOverrides&) const = default;
 };

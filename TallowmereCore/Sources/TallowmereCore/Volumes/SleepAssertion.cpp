@@ -3,8 +3,6 @@
 #include <mutex>
 #include <thread>
 
-#include "Platform/Power.h"
-
 struct SleepAssertion::Request {
     std::mutex lock;  // guards what follows
     bool isAnswered = false;
@@ -22,8 +20,8 @@ void SleepAssertion::begin(const QString& reason) {
         if (!request->isAnswered || request->held) return;
     }
     request = std::make_shared<Request>();
-    std::thread([request = request, reason] {
-        const auto held = Power::keepAwake(reason);
+    std::thread([request = request, ask = ask, reason] {
+        const auto held = ask(reason);
         const std::lock_guard guard(request->lock);
         request->isAnswered = true;
         if (!request->isOver) request->held = held;

@@ -1,13 +1,13 @@
 #pragma once
 
-#include <QString>
-#include <memory>
+#include "Platform/Power.h"
 
-// Keeps the computer from falling asleep while work runs. Used by one thread, which never waits: the system
-// is asked in the background.
+// Keeps the computer from falling asleep while work runs, or from whatever `ask` asks the system for. Used by
+// one thread, which never waits: the system is asked in the background.
 class SleepAssertion {
 public:
-    SleepAssertion() = default;
+    using Ask = std::shared_ptr<void> (*)(const QString& reason);
+    explicit SleepAssertion(Ask ask = Power::keepAwake) : ask(ask) {}
     ~SleepAssertion();
     SleepAssertion(const SleepAssertion&) = delete;
     SleepAssertion& operator=(const SleepAssertion&) = delete;
@@ -19,6 +19,7 @@ public:
     bool isActive() const;  // the system has agreed
 
 private:
+    const Ask ask;
     struct Request;
     std::shared_ptr<Request> request;
 };

@@ -24,7 +24,8 @@ struct BackupCopier {
         Kind kind = Kind::failed;
         std::optional<VerifiedCopy> copy = {};  // the new one
         qint64 files = 0;
-        QString reason = {};  // of a failure, in the interface language
+        QString reason = {};             // of a failure, in the interface language
+        QStringList damagedDrives = {};  // whose backups were tried, and differ from the card
 
         bool isOnTarget() const { return kind == Kind::copied || kind == Kind::alreadyThere; }
         bool operator==(const Outcome&) const = default;

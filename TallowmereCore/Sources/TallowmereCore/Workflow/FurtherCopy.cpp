@@ -40,6 +40,19 @@ FurtherCopy::Outcome FurtherCopy::run() {
     if (isOnTarget()) return {.kind = Kind::alreadyThere};
     if (const auto outcome = chooseSource()) return *outcome;
 
+    Outcome first = copyFromSource();
+    Outcome last = first;
+    while (last.kind == Kind::backupDiffers && !(how.cancel && how.cancel->isCancelled())) {
+        damaged << source.copy.place();
+        first.damagedDrives << source.copy.volumeName;
+        if (chooseSource()) return first;  // there is no other one
+        last = copyFromSource();
+    }
+    last.damagedDrives = first.damagedDrives;
+    return last;
+}
+
+FurtherCopy::Outcome FurtherCopy::copyFromSource() {
     const QString folder = newFolder();
     refuseForeignFolder(folder);
     requireRoom(folder);
@@ -84,6 +97,10 @@ std::optional<FurtherCopy::Outcome> FurtherCopy::chooseSource() {
     std::ranges::stable_partition(copies, [](const VerifiedCopy& copy) { return !copy.damagedAt; });
     std::optional<qint64> fewest;
     bool isUnproved = false;
+    copies.removeIf([&](const VerifiedCopy& copy) {
+        return std::ranges::any_of(damaged,
+                                   [&](const FolderPlace& place) { return place.isSameAs(copy.place()); });
+    });
     for (const VerifiedCopy& copy : std::as_const(copies)) {
         const auto folder = search.locate(copy);
         if (!folder || Paths::liesIn(*folder, target.mountPath)) continue;
@@ -98,7 +115,7 @@ std::optional<FurtherCopy::Outcome> FurtherCopy::chooseSource() {
             isUnproved = true;
         }
     }
-    if (isUnproved)
+    if (isUnproved && damaged.isEmpty())
         throw TMError::message(text(
             "Nicht für alle Dateien der Karte ist eine Prüfsumme bekannt. Ohne sie ist keine Kopie bewiesen.",
             "The checksums of some of the card's files are not known. Without them, no copy is proved."));

@@ -26,6 +26,8 @@ private:
         Checksums checksums;  // of the card's files, as they were once read from the card
     };
 
+    Outcome copyFromSource();
+
     bool isOnTarget() const;
     std::optional<Outcome> chooseSource();  // what to say when there is none
     std::optional<Checksums> checksums(const QString& folder, const ScanResult& files) const;
@@ -51,6 +53,7 @@ private:
     const VolumeInfo target;
     const CopySearch search;
     Source source;
+    QList<FolderPlace> damaged;  // backups that were tried, and are not what was read from the card
     std::optional<Mount> sourceMount;
     JobState job;
 };
