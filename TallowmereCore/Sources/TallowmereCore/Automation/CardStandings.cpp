@@ -143,6 +143,11 @@ CardStanding CardStandings::of(const CardItemPtr& item) const {
     if (card.result && !card.isRunning())
         return of(board.context->history->record(card.result->record.id).value_or(card.result->record));
     const CardStanding alone = standingOf(card);
+    // Somebody else may have found since that a copy is gone.
+    if (alone.situation == CardSituation::confirmed)
+        if (const auto record = board.context->history->record(card.knownBackup()->id);
+            record && !record->safeToFormat())
+            return standingOf(*record);
     const auto reason = isSafe(alone.situation) ? doubt() : std::nullopt;
     return reason ? CardStanding{CardSituation::doubtful, reason} : alone;
 }
@@ -236,7 +241,9 @@ std::optional<LText> CardStandings::doubt() const {
         return text("Verlauf oder Projekte waren beschädigt: Niemand weiß, was noch auf den Karten ist.",
                     "History or projects were damaged: nobody knows what else is on the cards.");
     if (SaveProblems::concernCards())
-        return text("Der Verlauf lässt sich nicht speichern. Beim nächsten Start wüsste Vasterline nichts mehr davon.",
-                    "The history can't be saved. At the next start, Vasterline would know nothing of it.");
+        return text(
+            "Der Verlauf lässt sich nicht speichern. Beim nächsten Start wüsste Vasterline nichts mehr "
+            "davon.",
+            "The history can't be saved. At the next start, Vasterline would know nothing of it.");
     return std::nullopt;
 }
