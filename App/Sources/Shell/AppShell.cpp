@@ -135,7 +135,7 @@ void AppShell::showMessage() {
 
 void AppShell::requestQuit() {
     const auto asked = QuitQuestion::of(model.controller.items(), model.backgroundWork.isRunning(),
-                                        model.projects.draft.isDirty(), SaveProblems::all());
+                                        model.projects.draft.unsaved(), SaveProblems::all());
     if (!asked) return model.updates.end();
     showWindow();
     if (question) return;
