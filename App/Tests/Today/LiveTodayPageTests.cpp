@@ -81,7 +81,7 @@ TEST_F(LiveTodayPageTests, LeadsFromNothingToTheFirstCard) {
     ASSERT_TRUE(place);
     QApplication::setActiveWindow(&page);
     place->setFocus();
-    insertCard(model);
+    insertCard(model)->change([](CardState& state) { state.stage = PipelineStage::waiting; });
     emit model.changed();
     settle();
     EXPECT_FALSE(QApplication::activeModalWidget());
