@@ -185,7 +185,10 @@ QWidget* components() {
              u"for a short while after being plugged in and recover by themselves."_s),
         u"PRIVATE/M4ROOT/CLIP/C0019.MP4"_s, true);
     const auto row = [&] {
-        return with<WarningRow>(new WarningRow, [&](WarningRow& warning) { warning.display(issue); });
+        return with<WarningRow>(new WarningRow, [&](WarningRow& warning) {
+            QObject::connect(&warning, &WarningRow::acknowledged, &warning, [] {});
+            warning.display(issue);
+        });
     };
     page->add(row());
     issue.severity = Severity::error;

@@ -18,6 +18,7 @@
 #include "Platform/Host.h"
 #include "Shell/AppShell.h"
 #include "Shell/DemoPicture.h"
+#include "Shell/OpeningWindow.h"
 #include "Shell/SecondStart.h"
 #include "Support/TMError.h"
 
@@ -55,6 +56,14 @@ QUrl givenAddress() {
     return {};
 }
 
+// An address that comes meanwhile is opened afterwards.
+ContextPtr openStores(SecondStart& secondStart, QUrl& address) {
+    QObject meanwhile;
+    QObject::connect(&secondStart, &SecondStart::addressOpened, &meanwhile,
+                     [&address](const QUrl& given) { address = given; });
+    return OpeningWindow::openStores();
+}
+
 // Who starts a program by its icon reads no terminal.
 int giveUp(const QString& reason) {
     std::fprintf(stderr, "%s\n", qPrintable(reason));
@@ -78,7 +87,7 @@ int main(int argc, char** argv) {
     TestProfile::prepareStorage();
     ScreenshotDemo::prepareStorage();
     const QString folder = AppPaths::support();
-    const QUrl address = givenAddress();
+    QUrl address = givenAddress();
     SupportLock lock;
     const QDeadlineTimer patience(10s);
     try {
@@ -97,7 +106,12 @@ int main(int argc, char** argv) {
     auto secondStart = std::make_unique<SecondStart>(folder);
 
     Host::onTermination([] { QCoreApplication::exit(); });  // asks nothing
-    AppModel model;
+    const ContextPtr context = openStores(*secondStart, address);
+    if (!context) {
+        lock.release();
+        Host::leave(0);
+    }
+    AppModel model(context);
     AppShell shell(model);
     QObject::connect(secondStart.get(), &SecondStart::windowRequested, &shell, &AppShell::showWindow);
     QObject::connect(secondStart.get(), &SecondStart::addressOpened, &shell, &AppShell::openAddress);

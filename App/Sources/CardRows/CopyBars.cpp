@@ -24,11 +24,11 @@ TrackBarState driveState(const CardState& card, qsizetype index, const QList<Vol
         }
         return state;
     }
-    state.copy = 1;
+    state.copy = CardProgress::copied(card);
     state.isVerifying = true;
-    state.verify = 1;
+    state.verify = card.stage == PipelineStage::secondRead ? state.copy : CardProgress::checked(card);
     if (card.stage == PipelineStage::verifying) {
-        state.verify = progress ? progress->perDestination.value(index, done) : 0;
+        state.verify = progress ? state.copy * progress->perDestination.value(index, done) : 0;
         if (progress) state.rate = progress->bytesPerSecond;
     }
     return state;

@@ -1,5 +1,8 @@
 #include "ClipNotes/ClipNotesEditor.h"
 
+#include <QApplication>
+#include <QHideEvent>
+
 #include "Components/Disclosure.h"
 #include "Design/Boxes.h"
 #include "Design/Fmt.h"
@@ -21,6 +24,7 @@ ClipNotesEditor::ClipNotesEditor(bool startsOpen, Button::Kind kind)
     inContent->addWidget(saveButton, 0, Qt::AlignRight);
     saveButton->setKeys(Qt::CTRL | Qt::Key_S);
     connect(saveButton, &QPushButton::clicked, this, &ClipNotesEditor::save);
+    connect(qApp, &QCoreApplication::aboutToQuit, this, &ClipNotesEditor::save);
     connect(heading, &QPushButton::clicked, this, [this] {
         isOpen = !isOpen;
         draw();
@@ -38,7 +42,8 @@ ClipNoteRow* ClipNotesEditor::makeRow() {
 }
 
 void ClipNotesEditor::display(const CardRecord& record) {
-    if (card != record.id || !notes.isEdited()) notes = ClipNotes(record);
+    if (card != record.id) save();
+    if (!notes.isEdited()) notes = ClipNotes(record);
     card = record.id;
     clips = ClipNotes::clips(record);
     draw();
@@ -56,14 +61,16 @@ void ClipNotesEditor::draw() {
     rowList.display(lines);
 }
 
-void ClipNotesEditor::forget() {
-    notes = {};
-}
-
 void ClipNotesEditor::save() {
     if (!notes.isEdited()) return;
     emit saved(card, notes.takeChanges());
     draw();
+}
+
+// A window that is only minimized comes back as it was.
+void ClipNotesEditor::hideEvent(QHideEvent* event) {
+    QWidget::hideEvent(event);
+    if (!event->spontaneous()) save();
 }
 
 void ClipNotesEditor::resizeEvent(QResizeEvent* event) {

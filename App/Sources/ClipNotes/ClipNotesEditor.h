@@ -8,16 +8,15 @@
 class Disclosure;
 class QVBoxLayout;
 
-// The notes on all clips of a card, in a section that can be folded. What is typed is kept until somebody
-// saves it, and gone when another card is shown.
+// The notes on all clips of a card, in a section that can be folded. What is typed is saved when somebody
+// says so, and at the latest when another card is shown, the notes go out of view, or the program ends.
 class ClipNotesEditor : public QWidget {
     Q_OBJECT
 public:
     // The button to save is prominent where nothing else would save.
     ClipNotesEditor(bool startsOpen, Button::Kind saveButton);
     void display(const CardRecord& card);
-    void forget();  // what was not saved
-    void save();    // if something was edited
+    void save();  // if something was edited
     bool isEdited() const { return notes.isEdited(); }
 
     // Stands below the notes, unless somebody has a better place for it.
@@ -29,6 +28,7 @@ signals:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
     ClipNoteRow* makeRow();

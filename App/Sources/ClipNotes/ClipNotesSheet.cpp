@@ -27,8 +27,5 @@ ClipNotesSheet::ClipNotesSheet(const CardRecord& card, QWidget* window)
     content()->addWidget(area, 1);
 
     // Return in a field presses it too.
-    addButton(ui(u"Fertig"_s, u"Done"_s), Button::Kind::prominent, [this, editor] {
-        editor->save();
-        accept();
-    });
+    addButton(ui(u"Fertig"_s, u"Done"_s), Button::Kind::prominent, [this] { accept(); });
 }

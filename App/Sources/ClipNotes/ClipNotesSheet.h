@@ -3,7 +3,7 @@
 #include "Design/Sheet.h"
 #include "History/CardRecord.h"
 
-// The clip notes of a finished card, for typing them in one go. Closing it with its button saves them.
+// The clip notes of a finished card, for typing them in one go. Closing it saves them.
 class ClipNotesSheet : public Sheet {
     Q_OBJECT
 public:

@@ -25,7 +25,34 @@ std::optional<double> checkSeconds(const CopyProgress& progress) {
     return drives && card ? std::max(drives, card) : drives ? drives : card;
 }
 
+bool isOfCheck(const CopyProgress& progress) {
+    return progress.phase == JobPhase::verifying || progress.phase == JobPhase::secondRead;
+}
+
+// Whether the copy ended before anything was checked.
+bool isBrokenOff(const CardState& card) {
+    const bool isEnding = card.stage == PipelineStage::mhl || card.stage == PipelineStage::reports;
+    return isEnding && card.progress->phase == JobPhase::copying;
+}
+
 }  // namespace
+
+double CardProgress::copied(const CardState& card) {
+    if (!card.progress) return card.stage > PipelineStage::copying ? 1 : 0;
+    const CopyProgress& progress = *card.progress;
+    if (card.stage <= PipelineStage::copying || isBrokenOff(card)) return progress.fraction();
+    const double onCard = card.prepared ? double(card.prepared->scan.totalBytes()) : 0;
+    if (onCard == 0 || !isOfCheck(progress)) return 1;
+    // Only what was read is checked.
+    if (progress.cardBytesTotal > 0) return std::min(1.0, double(progress.cardBytesTotal) / onCard);
+    const auto drives = double(std::max<qsizetype>(1, progress.perDestination.size()));
+    return std::min(1.0, double(progress.bytesTotal) / (onCard * drives));
+}
+
+double CardProgress::checked(const CardState& card) {
+    if (card.stage <= PipelineStage::copying || (card.progress && isBrokenOff(card))) return 0;
+    return copied(card) * (card.progress && isOfCheck(*card.progress) ? card.progress->fraction() : 1);
+}
 
 CardProgress CardProgress::of(const CardState& card) {
     if (!card.progress) return {.phase = ui(u"Vorbereiten"_s, u"Preparing"_s)};
@@ -39,19 +66,19 @@ CardProgress CardProgress::of(const CardState& card) {
                     .secondsLeft = copySeconds(card, progress)};
         case PipelineStage::verifying: {
             const double read = progress.cardBytesTotal > 0 ? progress.cardFraction() : done;
-            return {.fraction = 0.5 + std::min(done, read) / 2,
+            return {.fraction = copied(card) * (1 + std::min(done, read)) / 2,
                     .phase = ui(u"Prüfen"_s, u"Verifying"_s),
                     .secondsLeft = checkSeconds(progress)};
         }
         case PipelineStage::secondRead:
             return {
-                .fraction = 0.5 + done / 2,
+                .fraction = copied(card) * (1 + done) / 2,
                 .phase = ui(u"Karte prüfen"_s, u"Checking card"_s),
                 .secondsLeft = secondsFor((1 - done) * double(progress.bytesTotal), progress.bytesPerSecond)};
         case PipelineStage::mhl:
         case PipelineStage::reports:
             return {
-                .fraction = 1,
+                .fraction = (copied(card) + checked(card)) / 2,
                 .phase = ui(u"Abschluss: Prüfliste und Bericht"_s, u"Finishing: checksum list and report"_s)};
         case PipelineStage::analysing: {
             const quint64 bytes = std::min(progress.bytesDone, progress.bytesTotal);

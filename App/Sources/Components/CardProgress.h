@@ -10,5 +10,9 @@ struct CardProgress {
     std::optional<double> analysis;     // 0 to 1, only while clips are checked
 
     static CardProgress of(const CardState& card);
+    // How much of the card was really copied, and how much of it was read back, from 0 to 1: a card that is
+    // pulled goes through the same stages.
+    static double copied(const CardState& card);
+    static double checked(const CardState& card);
     bool operator==(const CardProgress&) const = default;
 };

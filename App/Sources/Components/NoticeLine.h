@@ -19,6 +19,9 @@ struct Notice {
     bool operator==(const Notice&) const = default;
 };
 
+// Says in a screen reader what the colour says to others: whether it is a warning or an error.
+void speak(Label& text, DS::Color color);
+
 // Takes no room without a text.
 class NoticeLine : public QWidget {
     Q_OBJECT

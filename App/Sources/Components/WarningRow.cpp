@@ -1,5 +1,8 @@
 #include "Components/WarningRow.h"
 
+#include <QMetaMethod>
+
+#include "Components/NoticeLine.h"
 #include "Design/Boxes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
@@ -28,20 +31,15 @@ WarningRow::WarningRow()
     connect(button, &QPushButton::clicked, this, [this] { emit acknowledged(id); });
 }
 
-void WarningRow::display(const Issue& issue, bool canAcknowledge) {
+void WarningRow::display(const Issue& issue) {
     id = issue.id;
-    switch (issue.severity) {
-        case Severity::info:
-            symbol->display(Symbol::info, DS::textSecondary);
-            break;
-        case Severity::warning:
-            symbol->display(Symbol::warning, DS::warn);
-            break;
-        case Severity::error:
-            symbol->display(Symbol::error, DS::error);
-            break;
-    }
+    const auto [sign, color] = issue.severity == Severity::error ? std::pair(Symbol::error, DS::error)
+                               : issue.severity == Severity::warning
+                                   ? std::pair(Symbol::warning, DS::warn)
+                                   : std::pair(Symbol::info, DS::textSecondary);
+    symbol->display(sign, color);
     message->display(issue.message.current(), issue.acknowledgedAt ? DS::textTertiary : DS::textPrimary);
+    speak(*message, color);
     message->setStruckThrough(issue.acknowledgedAt.has_value());
     path->display(Fmt::path(issue.path.value_or(QString()), 70));
     acknowledgement->display(issue.acknowledgedBy && issue.acknowledgedAt
@@ -49,7 +47,8 @@ void WarningRow::display(const Issue& issue, bool canAcknowledge) {
                                       *issue.acknowledgedBy, Fmt::dateTime(*issue.acknowledgedAt))
                                  : QString());
     button->display(ui(u"Gesehen"_s, u"Acknowledge"_s));
-    const bool hasButton = canAcknowledge && issue.isOpen();
+    const bool hasButton =
+        issue.isOpen() && isSignalConnected(QMetaMethod::fromSignal(&WarningRow::acknowledged));
     button->setVisible(hasButton);
     // The first line stands beside the button's title.
     for (QVBoxLayout* column : {signs, texts}) column->setContentsMargins(0, hasButton ? 6 : 0, 0, 0);

@@ -14,10 +14,10 @@ class WarningRow : public QWidget {
     Q_OBJECT
 public:
     WarningRow();
-    // The button is there when the issue is open and can be acknowledged here.
-    void display(const Issue& issue, bool canAcknowledge = true);
+    void display(const Issue& issue);
 
 signals:
+    // The button is there when the issue is open and somebody listens.
     void acknowledged(const QUuid& issue);
 
 private:

@@ -31,6 +31,9 @@ void SearchField::setPrompt(const QString& prompt) {
 }
 
 void SearchField::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Escape && !text().isEmpty()) return clear();
+    if (event->key() == Qt::Key_Escape && !text().isEmpty()) {
+        clear();
+        return setModified(false);
+    }
     QLineEdit::keyPressEvent(event);
 }

@@ -45,13 +45,27 @@ void Sheet::setLeastWidth(int width) {
     body->addStrut(width - margins.left() - margins.right());
 }
 
-// What comes later may need more room. The layout itself asks for one line of each text only.
+void Sheet::showEvent(QShowEvent* event) {
+    SheetWindow::showEvent(event);
+    fitted = height();
+}
+
 bool Sheet::event(QEvent* event) {
     const bool isDone = SheetWindow::event(event);
-    if (event->type() == QEvent::LayoutRequest && isVisible())
-        if (const int needed = layout()->totalMinimumHeightForWidth(width()); needed > height())
-            resize(width(), needed);
+    const bool isOther = event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize;
+    if (isOther && isVisible()) fitHeight();
     return isDone;
+}
+
+// What comes later may need more room, and the layout itself asks for one line of each text only. A sheet
+// that was narrower for a moment, with more lines, gives the room back. The height that a person chose stays.
+void Sheet::fitHeight() {
+    const int least = layout()->totalMinimumHeightForWidth(width());
+    const int usual = std::max(least, layout()->totalHeightForWidth(width()));
+    const bool isTooHigh = height() == fitted && usual < fitted;
+    if (least <= height() && !isTooHigh) return;
+    fitted = isTooHigh ? usual : least;
+    resize(width(), fitted);
 }
 
 Sheet* Sheet::alert(const QString& title, const QString& message, QWidget* window) {

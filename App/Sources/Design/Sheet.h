@@ -33,8 +33,12 @@ public:
 
 protected:
     bool event(QEvent* event) override;
+    void showEvent(QShowEvent* event) override;
 
 private:
+    void fitHeight();
+
+    int fitted = 0;  // the height that the sheet took by itself
     QHBoxLayout* head;
     QVBoxLayout* titles;
     QVBoxLayout* body;

@@ -1,5 +1,6 @@
 #include "Design/TextField.h"
 
+#include <QAbstractSpinBox>
 #include <QFocusEvent>
 
 TextField::TextField() {
@@ -23,4 +24,10 @@ void TextField::refill() {
     if (text() == shown) return;  // this would move the cursor
     setText(shown);
     if (!hasFocus()) setCursorPosition(0);  // the beginning of a long text says the most
+}
+
+bool isBeingEdited(const QWidget* focus) {
+    const auto* field = qobject_cast<const QLineEdit*>(focus);
+    if (qobject_cast<const QAbstractSpinBox*>(focus)) field = focus->findChild<const QLineEdit*>();
+    return field && field->isModified();
 }

@@ -19,3 +19,6 @@ private:
     QString shown;
     bool isTyping = false;
 };
+
+// Whether this widget is a field with a text that somebody changes just now: it was typed and not entered.
+bool isBeingEdited(const QWidget* focus);

@@ -37,7 +37,10 @@ public:
                 widget->deleteLater();
             }
         }
-        for (const auto& [id, widget] : next) layout->addWidget(widget);
+        for (const auto& [id, widget] : next) {
+            layout->addWidget(widget);
+            widget->raise();  // screen readers go by this order
+        }
         shown = next;
     }
 

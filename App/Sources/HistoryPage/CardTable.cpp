@@ -33,10 +33,10 @@ int statusWidth() {
 }  // namespace
 
 CardTable::CardTable(CardTableModel::StateOf stateOf)
-    : TableView({{statusWidth(), statusWidth()},
+    : TableView({{150, statusWidth()},
                  {60, 64},
-                 {110, 150, true},
-                 {114, 130, true},
+                 {80, 150, true},
+                 {80, 130, true},
                  {126, 130},
                  {50, 54},
                  {82, 86},

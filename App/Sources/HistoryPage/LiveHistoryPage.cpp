@@ -119,6 +119,7 @@ void LiveHistoryPage::drawInspector() {
                              .stills = Stills::cardFolder(*record, project ? project->name : QString(),
                                                           model.context->history->cards()),
                              .reach = reach,
+                             .volumes = model.drives.volumes(),
                              .isChecking = model.recheck.running() == record->id,
                              .canCheck = model.recheck.canStart(),
                              .checkResult = result && result->card == record->id ? result : std::nullopt}));
@@ -136,7 +137,7 @@ void LiveHistoryPage::forgetSeenResult(const std::optional<QUuid>& shown) {
 }
 
 void LiveHistoryPage::findReach(const CardRecord& record) {
-    Reached now{record.id, record.reportFiles, record.copies, {}};
+    Reached now{record.id, record.reportFiles, record.copies, {}, model.recheck.running() == record.id};
     for (const VolumeInfo& volume : model.drives.volumes()) now.drives << volume.mountPath + volume.id();
     if (now == reached) return;
     if (now.card != reached.card) reach.reset();

@@ -32,6 +32,7 @@ private:
         QList<QString> reports;
         QList<VerifiedCopy> copies;
         QStringList drives;
+        bool isChecking = false;
         bool operator==(const Reached&) const = default;
     };
 

@@ -165,8 +165,8 @@ QLayout* RecordInspector::makeButtons() {
     return column;
 }
 
-// Notes that were not saved are gone when another card is chosen. So that is said where one sees it, however
-// long the list of clips is.
+// Notes are in no report before they are saved. So that is said where one sees it, however long the list of
+// clips is.
 Card* RecordInspector::makeReminder() {
     auto* bar = new Card({.fill = DS::accentSoft, .line = DS::accentSoft.faded(0), .radius = 0});
     auto* row = new QHBoxLayout(bar);
@@ -248,7 +248,7 @@ void RecordInspector::noteUnlock(const QUuid& card, const QString& result) {
 
 void RecordInspector::startOver() {
     shown = {};
-    notes->forget();
+    notes->save();
 }
 
 void RecordInspector::paintEvent(QPaintEvent*) {

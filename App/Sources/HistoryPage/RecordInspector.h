@@ -25,7 +25,7 @@ public:
     void display(const RecordInspectorContent& content);
     void displayNotes(const CardRecord& record);
     void noteUnlock(const QUuid& card, const QString& result);
-    void startOver();  // forgets what was not saved, and what was said
+    void startOver();  // saves what was typed, and forgets what was said
 
     static constexpr int leastWidth = 290, usualWidth = 340, mostWidth = 420;
     QSize sizeHint() const override { return {usualWidth, 400}; }

@@ -22,13 +22,28 @@ Content::Action report(const RecordInspectorState& state) {
     return action;
 }
 
+// Drives that are there and do not hold their copy any longer are named.
+QString missingCopies(const RecordInspectorState& state) {
+    QStringList lines;
+    for (const VerifiedCopy& copy : state.record.copies) {
+        const bool isConnected = std::ranges::any_of(state.volumes, [&](const VolumeInfo& volume) {
+            return copy.volumeUUID && volume.uuid == copy.volumeUUID;
+        });
+        const QString date = Fmt::dateTime(copy.verifiedAt);
+        const BackupCheck::Copy missing{.driveName = copy.volumeName,
+                                        .state = {.kind = BackupCheck::State::Kind::missing}};
+        if (isConnected) lines << BackupCheck::line(missing, date, date).current();
+    }
+    if (!lines.isEmpty()) return lines.join(u'\n');
+    return ui(u"Keine Platte mit einer Kopie ist angeschlossen."_s, u"No drive with a copy is connected."_s);
+}
+
 Content::Action copiesFolder(const RecordInspectorState& state) {
     Content::Action action{.text = ui(u"Im Finder zeigen"_s, u"Show in Finder"_s)};
     if (state.record.copies.isEmpty())
         action.help = ui(u"Noch keine geprüfte Kopie."_s, u"No verified copy yet."_s);
     else if (state.reach && !state.reach->copies)
-        action.help =
-            ui(u"Keine Platte mit einer Kopie ist angeschlossen."_s, u"No drive with a copy is connected."_s);
+        action.help = missingCopies(state);
     action.isEnabled = action.help.isEmpty();
     return action;
 }

@@ -11,6 +11,7 @@ struct RecordInspectorState {
     CardStanding standing;
     QString stills;                           // the folder with the stills of its clips
     std::optional<CardRecords::Reach> reach;  // none: nobody knows yet
+    QList<VolumeInfo> volumes;                // that are mounted
     bool isChecking = false;
     bool canCheck = true;  // nothing else reads drives
     std::optional<CardRecheck::Result> checkResult;

@@ -6,6 +6,7 @@
 
 #include "Design/Fmt.h"
 #include "Design/Paint.h"
+#include "Design/StyleParts.h"
 #include "Design/Symbol.h"
 #include "Media/ClipList.h"
 
@@ -172,6 +173,7 @@ void ClipGrid::selectionChanged(const QItemSelection& chosen, const QItemSelecti
 // Otherwise the first clip would become the current one, and the first arrow key would pass it.
 void ClipGrid::focusInEvent(QFocusEvent* event) {
     QWidget::focusInEvent(event);
+    viewport()->update();
 }
 
 void ClipGrid::keyPressEvent(QKeyEvent* event) {
@@ -233,6 +235,9 @@ void ClipGrid::paintEvent(QPaintEvent* event) {
     painter.setPen(DS::textTertiary);
     painter.drawText(QRect(0, grid.height() - offset, viewport()->width(), lineHeight(DS::caption)),
                      Qt::AlignCenter, content.count);
+    // The chosen clip shows it, if there is one.
+    if (hasFocus() && !selectionModel()->hasSelection())
+        StyleParts::focusRing(painter, viewport()->rect().adjusted(2, 2, -2, -2));
 }
 
 void ClipGrid::paintTitle(QPainter& painter, const GridLayout::Group& group, int y) const {

@@ -22,20 +22,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-ContextPtr openStores() {
-    TestProfile::prepareStorage();
-    ScreenshotDemo::prepareStorage();
-    const QString folder = AppPaths::support();
-    const auto context = std::make_shared<TallowmereContext>(
-        std::make_shared<ProjectStore>(folder + u"/projects.json"_s),
-        std::make_shared<History>(folder + u"/history.json"_s, DestinationPicker::noteCards),
-        std::make_shared<JobStore>(folder + u"/Jobs"_s), TestProfile::volumeProvider(),
-        std::make_shared<SystemClock>(), ReportPDF::renderFromAnyThread);
-    context->setTreatDiskImagesAsSeparateDevices(TestProfile::isOn() ||
-                                                 Preferences::testDiskImagesAsSeparateDrives.value());
-    return context;
-}
-
 std::shared_ptr<GlobalSettingsStore> openSettings(TallowmereContext& context) {
     auto store =
         std::make_shared<GlobalSettingsStore>(GlobalSettingsStore::defaultPath(), context.projects->active());
@@ -56,8 +42,22 @@ void startAtLoginOnce() {
 
 }  // namespace
 
-AppModel::AppModel()
-    : context(openStores()),
+ContextPtr AppModel::openStores() {
+    TestProfile::prepareStorage();
+    ScreenshotDemo::prepareStorage();
+    const QString folder = AppPaths::support();
+    const auto context = std::make_shared<TallowmereContext>(
+        std::make_shared<ProjectStore>(folder + u"/projects.json"_s),
+        std::make_shared<History>(folder + u"/history.json"_s, DestinationPicker::noteCards),
+        std::make_shared<JobStore>(folder + u"/Jobs"_s), TestProfile::volumeProvider(),
+        std::make_shared<SystemClock>(), ReportPDF::renderFromAnyThread);
+    context->setTreatDiskImagesAsSeparateDevices(TestProfile::isOn() ||
+                                                 Preferences::testDiskImagesAsSeparateDrives.value());
+    return context;
+}
+
+AppModel::AppModel(ContextPtr opened)
+    : context(std::move(opened)),
       globalStore(openSettings(*context)),
       controller(context),
       settings(globalStore, controller),

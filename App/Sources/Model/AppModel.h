@@ -31,8 +31,11 @@
 // model as a whole; the cards of the queue announce their own progress, and so does the media browser.
 class AppModel : public Observable {
 public:
-    AppModel();  // opens the stores
+    explicit AppModel(ContextPtr opened = openStores());
     ~AppModel() override;
+
+    // Reads the history and the projects, which may take long after a year of work. Any thread.
+    static ContextPtr openStores();
 
     void start();  // once: from now on cards are taken in and the timers run
     // The last things before the process ends:

@@ -1,6 +1,7 @@
 #include "Model/Ejector.h"
 
 #include "Design/Fmt.h"
+#include "Platform/DiskInUse.h"
 #include "Platform/DriveWriter.h"
 #include "Reports/DayClose.h"
 #include "Support/InBackground.h"
@@ -75,9 +76,13 @@ void Ejector::requestEject(const VolumeInfo& volume) {
     if (const auto blocker = ejectBlocker(volume)) return message.show(*blocker);
     eject(volume, 1, [this, volume](const std::optional<QString>& failure) {
         if (!failure) return;
-        message.show(ui(u"„%1“ konnte nicht ausgeworfen werden. Ein Programm benutzt die Platte noch."_s,
-                        u"“%1” could not be ejected. A program is still using it."_s, volume.name) +
-                     (failure->isEmpty() ? QString() : u"\n\n"_s + *failure));
+        const QString sentence =
+            failure->isEmpty() || isDiskInUse(*failure)
+                ? ui(u"„%1“ konnte nicht ausgeworfen werden. Ein Programm benutzt die Platte noch."_s,
+                     u"“%1” could not be ejected. A program is still using it."_s, volume.name)
+                : ui(u"„%1“ konnte nicht ausgeworfen werden."_s, u"“%1” could not be ejected."_s,
+                     volume.name);
+        message.show(failure->isEmpty() ? sentence : sentence + u"\n\n"_s + *failure);
     });
 }
 

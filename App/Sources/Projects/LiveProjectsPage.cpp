@@ -20,6 +20,10 @@ LiveProjectsPage::LiveProjectsPage(AppModel& model)
         const ProjectDraft& draft = this->model.projects.draft;
         if (draft.isDirty() && projectProblems(*draft.project()).isEmpty()) save();
     });
+    connect(this, &ProjectsPage::discardRequested, this, [this] {
+        this->model.projects.draft.discard();
+        startAnew();
+    });
     connect(this, &ProjectsPage::templateRequested, this, &LiveProjectsPage::saveAsTemplate);
     connect(this, &ProjectsPage::activationRequested, this, [this] {
         save();

@@ -24,6 +24,7 @@ ProjectEditor::ProjectEditor()
       problems(new NoticeLine),
       notices(new ListBox<NoticeLine, Notice>(new QVBoxLayout)),
       unsaved(new Label(DS::bodyStrong)),
+      discard(new Button(ui(u"Änderungen verwerfen"_s, u"Discard changes"_s))),
       save(new Button(ui(u"Sichern"_s, u"Save"_s), Button::Kind::prominent, Symbol::none,
                       ui(u"Änderungen sichern (Strg+S)"_s, u"Save changes (Ctrl+S)"_s))) {
     auto* general = new GeneralSection;
@@ -62,12 +63,14 @@ void ProjectEditor::fillBar() {
         ui(u"Als Vorlage sichern"_s, u"Save as template"_s), Button::Kind::plain, Symbol::none,
         ui(u"Kameras, Ordner, Zielmodus, Plattenformat, Proxys und Sprache für das nächste Projekt merken"_s,
            u"Keep cameras, folders, destination mode, drive format, proxies and language for the next project"_s));
+    row->addWidget(discard);
     row->addWidget(keep);
     row->addWidget(save);
     column->addLayout(row);
     // Not the button's: it may not know yet of the last letter that was typed.
     new QShortcut(Qt::CTRL | Qt::Key_S, this, [this] { emit saveRequested(); });
     connect(save, &QPushButton::clicked, this, &ProjectEditor::saveRequested);
+    connect(discard, &QPushButton::clicked, this, &ProjectEditor::discardRequested);
     connect(keep, &QPushButton::clicked, this, &ProjectEditor::templateRequested);
 }
 
@@ -83,6 +86,7 @@ void ProjectEditor::display(const ProjectEditorState& state) {
     bar->display(
         {.fill = state.isDirty ? DS::accentSoft : DS::bgWindow, .line = DS::bgWindow.faded(0), .radius = 0});
     unsaved->display(state.isDirty ? ui(u"Nicht gesichert"_s, u"Not saved"_s) : QString());
+    discard->setVisible(state.isDirty);
     save->setEnabled(state.isDirty && found.isEmpty());
 }
 

@@ -19,6 +19,7 @@ public:
 signals:
     void edited(const ProjectEdit& change);
     void saveRequested();
+    void discardRequested();
     void templateRequested();
     void activationRequested();
 
@@ -33,5 +34,6 @@ private:
     NoticeLine* problems;
     ListBox<NoticeLine, Notice>* notices;
     Label* unsaved;
+    Button* discard;
     Button* save;
 };

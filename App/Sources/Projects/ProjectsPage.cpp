@@ -63,6 +63,7 @@ void ProjectsPage::makeEditor() {
     editor = new ProjectEditor;
     connect(editor, &ProjectEditor::edited, this, &ProjectsPage::edited);
     connect(editor, &ProjectEditor::saveRequested, this, &ProjectsPage::saveRequested);
+    connect(editor, &ProjectEditor::discardRequested, this, &ProjectsPage::discardRequested);
     connect(editor, &ProjectEditor::templateRequested, this, &ProjectsPage::templateRequested);
     connect(editor, &ProjectEditor::activationRequested, this, &ProjectsPage::activationRequested);
     pane->layout()->addWidget(editor);

@@ -23,6 +23,7 @@ signals:
     void newProjectRequested();
     void edited(const ProjectEdit& change);
     void saveRequested();
+    void discardRequested();
     void templateRequested();
     void activationRequested();
 

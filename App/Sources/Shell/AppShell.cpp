@@ -137,7 +137,7 @@ void AppShell::showMessage() {
 
 std::optional<QuitQuestion> AppShell::quitQuestion() const {
     return QuitQuestion::of(model.controller.items(), model.backgroundWork.isRunning(),
-                            model.projects.draft.isDirty(), SaveProblems::all());
+                            model.projects.draft.unsaved(), SaveProblems::all());
 }
 
 void AppShell::requestQuit() {

@@ -9,5 +9,6 @@ struct QuitQuestion {
 
     // None when nothing would be interrupted or lost: a card that only waits is no reason to ask.
     static std::optional<QuitQuestion> of(const QList<CardItemPtr>& cards, bool backgroundWorkRuns,
-                                          bool hasUnsavedProject, const QList<Issue>& saveProblems);
+                                          const QStringList& unsavedProjects,
+                                          const QList<Issue>& saveProblems);
 };

@@ -117,6 +117,7 @@ DayPlanEditor::DayPlanEditor(const QString& day, const DayPlanForm& start, const
 QWidget* DayPlanEditor::cameraSection() {
     auto* section = new FormSection(ui(u"Kameras"_s, u"Cameras"_s));
     auto* count = number(0, 99, int(form.cameras.size()));
+    count->setKeyboardTracking(false);  // "10" begins with a 1, which would remove all cameras but one
     connect(count, &QSpinBox::valueChanged, this, [this](int wanted) {
         while (form.cameras.size() > wanted) form.cameras.removeLast();
         while (form.cameras.size() < wanted) form.addCamera(known);

@@ -3,6 +3,7 @@
 #include "CardRows/LiveRows.h"
 #include "Design/Redraw.h"
 #include "Design/Sheet.h"
+#include "Design/TextField.h"
 #include "DeviceTest/LiveDeviceTest.h"
 #include "Files/JSONStore.h"
 #include "Files/SaveProblems.h"
@@ -112,6 +113,10 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
     redraw->watch(model);
     connect(&clock, &QTimer::timeout, redraw, &Redraw::request);  // the next day begins by itself
     clock.start(1min);
+    connect(qApp, &QApplication::focusChanged, this, [this] {
+        focusSince = std::chrono::steady_clock::now();
+        redraw->request();  // what waited for the end of typing
+    });
 
     connect(header, &TodayHeader::projectChosen, &model.projects, &ProjectActions::setActive);
     connect(header, &TodayHeader::placeChosen, this,
@@ -187,9 +192,11 @@ TodayContent LiveTodayPage::content() const {
         content.result = bannerOf(model, finished->state());
     if (cards.running.isEmpty() && cards.done.isEmpty())
         content.empty = emptyToday(project, model.drives.otherDrives().size());
-    // Whoever has inserted a card that can't be copied has to see why, and no invitation to insert one.
-    const bool isCardThere = !cards.failed.isEmpty() || !queue.heldBack().isEmpty();
-    if (isCardThere && content.empty && content.empty->button.isEmpty()) content.empty.reset();
+    // Whoever has inserted a card that can't be copied, or has to decide something before any card is, has to
+    // see that, and no invitation to insert one.
+    const bool isStopped =
+        !cards.failed.isEmpty() || !queue.heldBack().isEmpty() || queue.blockedByDataLoss();
+    if (isStopped && content.empty && content.empty->button.isEmpty()) content.empty.reset();
     for (const CardState& card : cards.running) content.running += cardRow(model, card);
     for (const CardRecord& record : cards.done) content.done += doneRow(model, record);
     for (const CardState& card : cards.failed) content.failed += cardRow(model, card);
@@ -210,14 +217,23 @@ void LiveTodayPage::showNewResults() {
     }
 }
 
-// Once for each project and day, when the first card is there.
+// Whoever has just gone to a field is about to type.
+bool LiveTodayPage::isTyping() const {
+    const QWidget* focus = QApplication::focusWidget();
+    return isBeingEdited(focus) ||
+           (qobject_cast<const QLineEdit*>(focus) && std::chrono::steady_clock::now() - focusSince < 10s);
+}
+
+// Once for each project and day, when the first card is there. It takes no keys from anybody, and covers no
+// result.
 void LiveTodayPage::offerDayPlan() {
     const auto project = model.projects.active();
     const QString day = CardRecords::today();
     const auto& cards = model.controller.items();
     const bool isAtWork =
         std::ranges::any_of(cards, [](const CardItemPtr& card) { return !card->state().isFinished(); });
-    if (!project || !isAtWork || model.context->projects->dayPlan(project->id, day)) return;
+    if (!project || !isAtWork || result || isTyping() || model.context->projects->dayPlan(project->id, day))
+        return;
     const QString asked = u"%1/%2"_s.arg(project->id.toString(QUuid::WithoutBraces).toUpper(), day);
     // An open question is not covered by another one.
     if (Preferences::planAsked.value(asked) || QApplication::activeModalWidget()) return;

@@ -21,10 +21,12 @@ private:
     TodayContent content() const;
     void showNewResults();
     void offerDayPlan();
+    bool isTyping() const;
     void editDayPlan();
 
     AppModel& model;
     Redraw* redraw;
     QTimer clock;
-    std::optional<QUuid> result;  // the card whose result is shown large
+    std::chrono::steady_clock::time_point focusSince;  // that the keyboard writes where it does now
+    std::optional<QUuid> result;                       // the card whose result is shown large
 };

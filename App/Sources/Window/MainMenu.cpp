@@ -5,6 +5,7 @@
 
 #include "Account/Distribution.h"
 #include "Design/Fmt.h"
+#include "Design/TextField.h"
 #include "Platform/Desktop.h"
 #include "Window/HelpLinks.h"
 
@@ -63,8 +64,9 @@ void MainMenu::displayAutomation(bool isOn) {
 
 bool MainMenu::isTakenBy(const QWidget* focus, const QKeyEvent& key) {
     const bool isPlain = !(key.modifiers() & ~Qt::KeypadModifier);
-    const bool isOurs =
-        key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Escape;
+    // Who wants to stop a countdown has no time to look where the focus is.
+    if (key.key() == Qt::Key_Escape) return isPlain && isBeingEdited(focus);
+    const bool isOurs = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
     // A page that scrolls has the focus after a click beside everything.
     const bool isFree = !focus || focus->isWindow() || focus->inherits("QScrollArea");
     return isPlain && isOurs && !isFree;

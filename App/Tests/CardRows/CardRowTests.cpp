@@ -159,7 +159,12 @@ TEST_F(CardRowTests, FollowsTheCopyOnEachDrive) {
     EXPECT_EQ(content().progress->drives.last().verify, 0.5);
     EXPECT_FALSE(content().progress->secondRead);
     card.stage = Stage::reports;
+    card.progress->phase = JobPhase::verifying;
+    card.progress->bytesDone = card.progress->bytesTotal;
     EXPECT_EQ(content().progress->drives.last().status, u"100 %"_s);
+    card.progress = CopyProgress{.phase = JobPhase::verifying, .perDestination = {1, 1}};  // it was pulled
+    EXPECT_EQ(content().progress->drives.last().copy, 0);
+    EXPECT_EQ(content().progress->drives.last().verify, 0);
     card.stage = Stage::done;
     EXPECT_FALSE(content().progress);
 }

@@ -45,6 +45,40 @@ TEST(CardProgress, ChecksAsFastAsTheSlowerOfDrivesAndCard) {
     EXPECT_FALSE(CardProgress::of(card(PipelineStage::verifying, checking)).secondsLeft);
 }
 
+// The stages go on after a card was pulled.
+TEST(CardProgress, CountsOnlyWhatWasReallyCopiedAndChecked) {
+    const struct {
+        PipelineStage stage;
+        CopyProgress progress;
+        double expected;
+    } cases[] = {{PipelineStage::verifying, {.phase = JobPhase::verifying, .perDestination = {1, 1}}, 0},
+                 {PipelineStage::reports, {.phase = JobPhase::verifying, .perDestination = {1, 1}}, 0},
+                 {PipelineStage::reports, {.phase = JobPhase::secondRead}, 0},
+                 {PipelineStage::mhl,
+                  {.phase = JobPhase::copying, .bytesDone = 25 * GB, .bytesTotal = 100 * GB},
+                  0.125},
+                 {PipelineStage::reports,
+                  {.phase = JobPhase::verifying,
+                   .bytesDone = 100 * GB,
+                   .bytesTotal = 100 * GB,
+                   .perDestination = {1, 1}},
+                  0.5},
+                 {PipelineStage::reports,
+                  {.phase = JobPhase::secondRead,
+                   .bytesDone = 100 * GB,
+                   .bytesTotal = 100 * GB,
+                   .cardBytesDone = 100 * GB,
+                   .cardBytesTotal = 100 * GB},
+                  1},
+                 {PipelineStage::reports, {.phase = JobPhase::done, .filesDone = 1, .filesTotal = 3}, 1}};
+    for (const auto& [stage, progress, expected] : cases) {
+        CardState state = card(stage, progress);
+        state.prepared = PreparedCard();
+        state.prepared->scan.files = {{.relativePath = u"a.mov"_s, .size = 100 * GB}};
+        EXPECT_DOUBLE_EQ(CardProgress::of(state).fraction, expected) << int(stage) << int(progress.phase);
+    }
+}
+
 TEST(CardProgress, ShowsClipChecksApart) {
     const auto progress =
         CardProgress::of(card(PipelineStage::analysing, {.filesDone = 3, .filesTotal = 12}));

@@ -4,6 +4,8 @@
 
 #include <QLineEdit>
 
+#include "Design/Label.h"
+
 TEST(Sheet, GivesTheFocusToAFieldElseToTheProminentButton) {
     // On some desktops, Return presses the button that has the focus: it must not be one that ends a copy.
     Sheet question(u"Quit?"_s, nullptr);
@@ -20,4 +22,25 @@ TEST(Sheet, GivesTheFocusToAFieldElseToTheProminentButton) {
     form.addButton(u"Create"_s, Button::Kind::prominent, [] {});
     form.open();
     EXPECT_EQ(form.focusWidget(), name);
+}
+
+TEST(Sheet, GivesBackTheRoomThatItNeededForAMoment) {
+    Sheet sheet(u"Quit?"_s, nullptr);
+    sheet.setAttribute(Qt::WA_DeleteOnClose, false);
+    auto* text =
+        new Label(QString(u"Many words. "_s).repeated(60), DS::body, DS::textPrimary, Label::Fit::wrapped);
+    sheet.content()->addWidget(text);
+    sheet.addButton(u"OK"_s, Button::Kind::prominent, [] {});
+    sheet.open();
+    const auto heightAt = [&](int width) {
+        sheet.resize(width, sheet.height());
+        QApplication::processEvents();
+        return sheet.height();
+    };
+    const int usual = heightAt(600);
+    EXPECT_GT(heightAt(200), usual);
+    EXPECT_EQ(heightAt(600), usual);
+    sheet.resize(600, usual + 100);  // by hand
+    QApplication::processEvents();
+    EXPECT_EQ(sheet.height(), usual + 100);
 }

@@ -44,4 +44,8 @@ TEST(WidgetList, KeepsWhatTheUserTypesWhenTheListChanges) {
     EXPECT_TRUE(second->hasFocus() && second->isVisible() && fields.find(4)->isVisible());
     EXPECT_FALSE(fields.find(1));
     EXPECT_LT(fields.find(4)->y(), second->y());
+    QStringList read;
+    for (const auto* field : window.findChildren<Field*>())
+        if (field->isVisible()) read << field->placeholderText();
+    EXPECT_EQ(read, shownIn(*column)) << "what a screen reader goes by";
 }

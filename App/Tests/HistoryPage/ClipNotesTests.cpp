@@ -81,7 +81,8 @@ TEST(ClipNotes, AreTypedWithTheKeyboardAlone) {
         EXPECT_FALSE(sheet->isVisible());
     }
     const ClipNote first{.good = true, .scene = u"12"_s, .take = u"3"_s, .comment = {}};
-    EXPECT_EQ(saved, (Saved{{{u"a.MXF"_s, first}, {u"b.mov"_s, good}}}));
+    const QMap<QString, ClipNote> typed{{u"a.MXF"_s, first}, {u"b.mov"_s, good}};
+    EXPECT_EQ(saved, (Saved{typed, typed})) << "whichever way it is closed";
 }
 
 TEST(ClipNotes, BelongToOneCard) {
@@ -98,14 +99,18 @@ TEST(ClipNotes, BelongToOneCard) {
     press(scene, Qt::Key_7, u"7"_s);
     editor.display(record);  // its report was written again
     EXPECT_EQ(scene->text(), u"7"_s);
+    EXPECT_TRUE(saved.isEmpty());
     editor.display(card());  // another one
     EXPECT_EQ(scene->text(), QString());
-    editor.save();
-    EXPECT_TRUE(saved.isEmpty());
+    const ClipNote seven{.good = true, .scene = u"7"_s, .take = {}, .comment = {}};
+    EXPECT_EQ(saved, (Saved{{{u"a.MXF"_s, seven}}}));
 
     // Somebody left, noted more elsewhere, and comes back: nothing old may be saved over that.
     press(scene, Qt::Key_7, u"7"_s);
-    editor.forget();
+    editor.hide();
+    EXPECT_EQ(saved.size(), 2);
+    saved.clear();
+    editor.show();
     CardRecord noted = record;
     noted.clipNotes->first().comment = u"soft"_s;
     editor.display(noted);

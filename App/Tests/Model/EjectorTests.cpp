@@ -117,9 +117,15 @@ TEST_F(EjectorTests, ARefusalIsAFailureAlsoWithoutWords) {
     const QString sentence =
         ui("„FILM_A“ konnte nicht ausgeworfen werden. Ein Programm benutzt die Platte noch.",
            "“FILM_A” could not be ejected. A program is still using it.");
-    disks.setFailure("sda1", QString("target is busy\n"));
+    const QString busy = ui("Das Laufwerk wird noch benutzt.", "The drive is still in use.") + " (vlc)";
+    disks.setFailure("sda1", busy + "\n");
     eject(queue.drive);
-    EXPECT_EQ(message.text(), sentence + "\n\ntarget is busy");
+    EXPECT_EQ(message.text(), sentence + "\n\n" + busy);
+    disks.setFailure("sda1", QString("The service UDisks2 is not running."));
+    eject(queue.drive);
+    EXPECT_EQ(message.text(),
+              ui("„FILM_A“ konnte nicht ausgeworfen werden.", "“FILM_A” could not be ejected.") +
+                  "\n\nThe service UDisks2 is not running.");
     disks.setFailure("sda1", QString());
     eject(queue.drive);
     EXPECT_EQ(message.text(), sentence);

@@ -85,12 +85,17 @@ TEST_F(LiveProjectsPageTests, SavesWhatWasEditedAndKeepsWhatWasLearned) {
     emit next.saveRequested();
     EXPECT_EQ(store.project(film.id)->name, "Film");
 
-    type(next, production, "Lost");
+    // It stays until somebody saves or discards it.
+    type(next, production, "Typed");
     model.select(SidebarItem::today);
     settle();
     model.select(SidebarItem::projects);
     settle();
+    EXPECT_EQ(field(next, production)->text(), "Typed");
+    button(next, ui("Änderungen verwerfen", "Discard changes"))->click();
+    settle();
     EXPECT_EQ(field(next, production)->text(), "Nordfilm GmbH");
+    EXPECT_FALSE(model.projects.draft.isDirty());
 }
 
 TEST_F(LiveProjectsPageTests, ShowsTheNameThatACameraGotOnToday) {

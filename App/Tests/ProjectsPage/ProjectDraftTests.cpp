@@ -60,9 +60,34 @@ TEST_F(ProjectDraftTests, OpensTheActiveProjectUntilThereIsSomethingToLose) {
     draft.select(film);
     EXPECT_EQ(shown(), "Film");
     EXPECT_FALSE(draft.isDirty());
-    rename("Other");
+    store.setActive(serial);
     draft.leave();
+    EXPECT_EQ(shown(), "Serial");
+}
+
+TEST_F(ProjectDraftTests, KeepsWhatWasTypedWhicheverPageOrProjectIsOpened) {
+    rename("Northern Light");
+    draft.select(serial);
+    EXPECT_EQ(shown(), "Serial");
+    EXPECT_FALSE(draft.isDirty());
+    rename("Second Season");
+    store.mutate(film, [](Project& project) { project.production = "Nordfilm"; });
+    draft.select(film);
+    EXPECT_EQ(shown(), "Northern Light");
+    EXPECT_EQ(draft.project()->production, "Nordfilm");
+    draft.leave();  // another page
+    EXPECT_EQ(shown(), "Northern Light");
+    EXPECT_EQ(draft.unsaved(), QStringList({"Northern Light", "Second Season"}));
+
+    draft.discard();
     EXPECT_EQ(shown(), "Film");
+    EXPECT_EQ(draft.project(), store.project(film));
+    draft.select(serial);
+    EXPECT_EQ(shown(), "Second Season");
+    store.mutate(serial, [&](Project& stored) { draft.carryInto(stored); });
+    draft.noteSaved();
+    EXPECT_TRUE(draft.unsaved().isEmpty());
+    EXPECT_EQ(store.project(serial)->name, "Second Season");
 }
 
 TEST_F(ProjectDraftTests, ClosesADeletedProject) {

@@ -82,13 +82,13 @@ TEST_F(UpdateRoadTests, InstallsHoweverLateSomebodyAgreesToQuit) {
     ASSERT_TRUE(edit()) << app.texts().toStdString();
     LOADS_THE_UPDATE();
     CLICKS("Restart and Install");
-    SEES("The project is not saved.");
+    SEES("The project “Film” is not saved.");
     EXPECT_FALSE(scriptWaits());
 
     // Whoever stays quits like on any day.
     CLICKS("Keep running");
     ASSERT_TRUE(app.press("Ctrl+Q"));
-    SEES("The project is not saved.");
+    SEES("The project “Film” is not saved.");
     CLICKS("Quit anyway");
     ASSERT_TRUE(app.hasEnded());
     EXPECT_FALSE(scriptWaits());
@@ -100,7 +100,7 @@ TEST_F(UpdateRoadTests, InstallsHoweverLateSomebodyAgreesToQuit) {
     ASSERT_TRUE(edit()) << app.texts().toStdString();
     LOADS_THE_UPDATE();
     CLICKS("Restart and Install");
-    SEES("The project is not saved.");
+    SEES("The project “Film” is not saved.");
     EXPECT_FALSE(scriptWaits());
     CLICKS("Quit anyway");
     ASSERT_TRUE(app.hasEnded());

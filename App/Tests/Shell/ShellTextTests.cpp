@@ -34,7 +34,7 @@ TEST(QuitQuestion, AsksOnlyWhenSomethingWouldBeInterruptedOrLost) {
     const auto card = std::make_shared<CardItem>(u"/media/set/A001"_s, std::nullopt);
     const auto titleAt = [&](PipelineStage stage, bool otherWork) {
         card->change([&](CardState& state) { state.stage = stage; });
-        return QuitQuestion::of({card}, otherWork, false, {}).value_or(QuitQuestion()).title;
+        return QuitQuestion::of({card}, otherWork, {}, {}).value_or(QuitQuestion()).title;
     };
     for (const auto stage : {PipelineStage::detected, PipelineStage::waiting, PipelineStage::done,
                              PipelineStage::failed, PipelineStage::cancelled})
@@ -46,12 +46,16 @@ TEST(QuitQuestion, AsksOnlyWhenSomethingWouldBeInterruptedOrLost) {
     EXPECT_NE(copy, work);
     EXPECT_EQ(titleAt(PipelineStage::reports, true), copy);  // the copy matters more
 
-    const Issue full(Severity::error, "save-failed", {u"Kein Platz."_s, u"No space."_s});
-    const auto project = QuitQuestion::of({}, false, true, {}),
-               file = QuitQuestion::of({}, false, false, {full}),
-               all = QuitQuestion::of({card}, false, true, {full});
+    const Issue full(Severity::error, "save-failed", {u"Kein Platz."_s, u"No space."_s}, u"/projects.json"_s);
+    const Issue lost(Severity::error, "save-failed", {u"Kein Verlauf."_s, u"No history."_s},
+                     u"/history.json"_s);
+    const auto project = QuitQuestion::of({}, false, {u"Film"_s}, {}),
+               several = QuitQuestion::of({}, false, {u"Film"_s, u"Serial"_s}, {}),
+               file = QuitQuestion::of({}, false, {}, {full, lost}),
+               all = QuitQuestion::of({card}, false, {u"Film"_s}, {full});
     ASSERT_TRUE(project && file && all);
-    EXPECT_TRUE(file->message.contains(full.message.current()));
+    EXPECT_TRUE(file->message.startsWith(lost.message.current() + u' ' + full.message.current()));
+    EXPECT_TRUE(project->title.contains(u"Film"_s) && several->message.contains(u"Film, Serial"_s));
     EXPECT_EQ(all->title, copy);
     EXPECT_TRUE(all->message.contains(project->title) && all->message.contains(file->title));
 }

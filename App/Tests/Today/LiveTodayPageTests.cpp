@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
+#include <QKeyEvent>
 #include <QLineEdit>
+#include <QSpinBox>
 
 #include "Design/Fmt.h"
 #include "Kit/Eventually.h"
@@ -74,8 +76,16 @@ TEST_F(LiveTodayPageTests, LeadsFromNothingToTheFirstCard) {
     ASSERT_TRUE(shows(page, ui("Zwei Zielplatten anschließen", "Connect two destination drives")));
     EXPECT_EQ(model.projects.active()->name, "Film");
 
-    // The first card asks for the day plan, once.
-    insertCard(model);
+    // The first card asks for the day plan, once, and takes no keys from who is typing.
+    auto* place = page.findChild<QLineEdit*>();
+    ASSERT_TRUE(place);
+    QApplication::setActiveWindow(&page);
+    place->setFocus();
+    insertCard(model)->change([](CardState& state) { state.stage = PipelineStage::waiting; });
+    emit model.changed();
+    settle();
+    EXPECT_FALSE(QApplication::activeModalWidget());
+    place->clearFocus();
     auto* editor = openSheet<DayPlanEditor>();
     ASSERT_TRUE(editor);
     click(*editor, ui("Später", "Later"));
@@ -84,7 +94,27 @@ TEST_F(LiveTodayPageTests, LeadsFromNothingToTheFirstCard) {
     EXPECT_FALSE(QApplication::activeModalWidget());
 
     click(page, ui("Tagesplan anlegen: Was wurde heute gedreht?", "Create day plan: what was shot today?"));
-    click(*openSheet<DayPlanEditor>(), ui("Sichern", "Save"));
+    // "10" removes no camera while it is typed.
+    editor = openSheet<DayPlanEditor>();
+    ASSERT_TRUE(editor);
+    auto* count = editor->findChild<QSpinBox*>();
+    const auto cameras = [&] {
+        settle();
+        const auto rows = editor->findChildren<PlannedCameraRow*>();
+        return std::ranges::count_if(rows, [](const auto* row) { return row->isVisible(); });
+    };
+    count->setValue(3);
+    EXPECT_EQ(cameras(), 3);
+    count->findChild<QLineEdit*>()->selectAll();
+    for (const Qt::Key key : {Qt::Key_1, Qt::Key_0}) {
+        QKeyEvent press(QEvent::KeyPress, key, {}, QChar(key));
+        QApplication::sendEvent(count, &press);
+        EXPECT_EQ(cameras(), 3);
+    }
+    count->interpretText();
+    EXPECT_EQ(cameras(), 10);
+    count->setValue(1);
+    click(*editor, ui("Sichern", "Save"));
     EXPECT_TRUE(shows(page, ui("0 von 1, 1 fehlen", "0 of 1, 1 missing")));
     model.flush();
 }

@@ -10,7 +10,7 @@
 #include "Platform/Preferences.h"
 #include "Window/HelpLinks.h"
 
-TEST(MainMenu, LeavesReturnAndEscapeToWhatHasTheFocus) {
+TEST(MainMenu, LeavesReturnToWhatHasTheFocus) {
     const auto key = [](int key, Qt::KeyboardModifiers modifiers = {}) {
         return QKeyEvent(QEvent::ShortcutOverride, key, modifiers);
     };
@@ -19,7 +19,7 @@ TEST(MainMenu, LeavesReturnAndEscapeToWhatHasTheFocus) {
     Button button;
     button.setParent(&window);
     QScrollArea page(&window);
-    for (const int plain : {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Escape}) {
+    for (const int plain : {Qt::Key_Return, Qt::Key_Enter}) {
         EXPECT_TRUE(MainMenu::isTakenBy(&field, key(plain)));
         EXPECT_TRUE(MainMenu::isTakenBy(&button, key(plain)));
         EXPECT_FALSE(MainMenu::isTakenBy(&page, key(plain)));
@@ -27,6 +27,12 @@ TEST(MainMenu, LeavesReturnAndEscapeToWhatHasTheFocus) {
         EXPECT_FALSE(MainMenu::isTakenBy(nullptr, key(plain)));
     }
     EXPECT_FALSE(MainMenu::isTakenBy(&field, key(Qt::Key_O, Qt::ControlModifier)));
+
+    // Escape stops a countdown, wherever the focus is, except in a text that was not entered yet.
+    EXPECT_FALSE(MainMenu::isTakenBy(&button, key(Qt::Key_Escape)));
+    EXPECT_FALSE(MainMenu::isTakenBy(&field, key(Qt::Key_Escape)));
+    field.setModified(true);
+    EXPECT_TRUE(MainMenu::isTakenBy(&field, key(Qt::Key_Escape)));
 }
 
 TEST(HelpLinks, LeadToTheAccountServer) {

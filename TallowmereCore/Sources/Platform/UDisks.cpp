@@ -11,6 +11,7 @@
 
 #include "Platform/Buses.h"
 #include "Platform/DeviceTree.h"
+#include "Platform/DiskInUse.h"
 #include "Support/TMError.h"
 
 using namespace std::chrono_literals;
@@ -74,6 +75,10 @@ UDisks::UDisks(Disks::Limit limit, Check whatChanged)
     : deadline(std::chrono::steady_clock::now() +
                std::chrono::duration_cast<std::chrono::milliseconds>(limit)),
       whatChanged(std::move(whatChanged)) {}
+
+bool isDiskInUse(const QString& failure) {
+    return failure.startsWith(UDisks::stillInUse().current());
+}
 
 LText UDisks::stillInUse() {
     return text("Das Laufwerk wird noch benutzt.", "The drive is still in use.");

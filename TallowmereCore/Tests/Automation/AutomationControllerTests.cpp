@@ -522,6 +522,34 @@ TEST(AutomationController, ALostCopyDoesNotComeBackBecauseItsDriveLeaves) {
     EXPECT_TRUE(isMissing());
 }
 
+// A long history takes long: what is in a reader, and what was copied last, does not wait for it.
+TEST(AutomationController, LooksAtTheCardsInTheReadersFirst) {
+    TestQueue queue;
+    FakeDisks disks;
+    disks.add({.name = u"sdb1"_s, .volumeUUID = queue.drive.uuid, .mountPath = queue.drive.mountPath});
+    QList<CardRecord> records;
+    QMap<QString, quint64> files;  // none of which is there
+    for (int file = 0; file < 3000; ++file) files[u"clip%1"_s.arg(file)] = 1000;
+    for (int card = 0; card < 300; ++card) {
+        CardRecord record = safeRecord(queue, queue.drive.uuid);
+        record.files = files;
+        record.createdAt = currentDate() - std::chrono::hours(24 * (300 - card));
+        record.copies[0].pathInVolume = u"R%1"_s.arg(card);
+        queue.context->history->upsert(record);
+        records << record;
+    }
+    const CardRecord& oldest = records.first();
+    const auto card = queue.add({.name = u"A001"_s, .previous = oldest});
+    const auto& checks = queue.controller.recordChecks();
+    ASSERT_TRUE(happens([&] { return card->state().backup.has_value(); }));
+    EXPECT_TRUE(card->state().backup->dataMissing());
+    EXPECT_EQ(checks.value(oldest.id), card->state().backup) << "the row of the record says the same";
+    EXPECT_LT(checks.size(), records.size());
+    ASSERT_TRUE(happens([&] { return checks.contains(records.last().id); }));
+    EXPECT_LT(checks.size(), records.size());
+    EXPECT_TRUE(happens([&] { return checks.size() == records.size(); }, 60s));
+}
+
 TEST(AutomationController, RemembersWhatNobodyCouldRead) {
     FakeDisks disks;
     TestQueue queue;

@@ -130,6 +130,14 @@ TEST_F(FootageIndexTest, ExportsOneLineAClip) {
     EXPECT_EQ(FootageIndex::tsv({hit}, {{project, "P"}}),
               "Clip\tPfad\tRolle\tKamera\tDrehtag\tProjekt\tBytes\tPlatten\tNotiz\n"
               "a.mov\tx y/a.mov\t\t\t\tP\t7\tA, B\t★ 12 soft focus\n");
+    // What a spreadsheet would not take as it was typed.
+    const auto noteAs = [&](const char* comment) {
+        hit.note = ClipNote{false, "", "", comment};
+        return FootageIndex::tsv({hit}, {}).section(u'\t', -1);
+    };
+    EXPECT_EQ(noteAs("\"Cut\" late"), "\"\"\"Cut\"\" late\"\n");
+    EXPECT_EQ(noteAs("=1+1"), QString(QChar(0x200b)) + "=1+1\n");
+    EXPECT_EQ(noteAs("a \"b\" = c"), "a \"b\" = c\n");
 }
 
 }  // namespace

@@ -1,8 +1,8 @@
 #include "Automation/BackupCheck.h"
 
+#include "Automation/BackupLook.h"
 #include "Files/RawIO.h"
 #include "History/History.h"
-#include "Platform/Disks.h"
 #include "Support/TimedProbe.h"
 #include "Volumes/PhysicalIdentity.h"
 
@@ -10,40 +10,18 @@ namespace {
 
 using State = BackupCheck::State;
 
-// Partitions up to this size hold no backups.
-constexpr quint64 smallPartition = 1'000'000'000;
-
 bool isPresent(const BackupCheck::Copy& copy) {
     return copy.state.kind == State::Kind::present;
 }
 
-// Looks at every file of a copy. A drive that went meanwhile has lost nothing.
-State look(const QString& folder, const QMap<QString, quint64>& files, const VolumeInfo& volume) {
+State look(const QString& folder, const QMap<QString, quint64>& files) {
     qint64 missing = 0;
     for (auto file = files.begin(); file != files.end(); ++file) {
         const auto status = RawIO::stat(folder + u'/' + file.key());
         if (!status || quint64(status->st_size) != *file) ++missing;
     }
     if (missing == 0) return {.kind = State::Kind::present};
-    if (!Disks::current()->isMounted(volume.mountPath, volume.uuid)) return {};
     return {.kind = State::Kind::missing, .missing = missing, .of = files.size()};
-}
-
-// Whether the drive that held the copy is connected, and the copy's volume is no longer on it. Volumes that
-// are not mounted count too; where one can't be told, nothing is said.
-bool isErased(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
-    if (!copy.volumeUUID || copy.physicalIdentity.isEmpty()) return false;
-    const auto drive = std::ranges::find_if(volumes, [&](const VolumeInfo& volume) {
-        return PhysicalIdentity::shareADrive(volume.physicalIdentity, copy.physicalIdentity);
-    });
-    if (drive == volumes.end()) return false;
-    for (const DiskInfo& part : Disks::current()->all()) {
-        const bool isThere = std::ranges::any_of(
-            part.physicalDisks, [&](const QString& disk) { return drive->physicalDisks.contains(disk); });
-        const bool isUnknown = !part.volumeUUID && part.name != part.wholeDisk && part.size > smallPartition;
-        if (isThere && (isUnknown || part.volumeUUID == copy.volumeUUID)) return false;
-    }
-    return true;
 }
 
 LText stateText(const State& state) {
@@ -67,43 +45,16 @@ LText stateText(const State& state) {
                 state.missing, state.of);
 }
 
-// The drives of one card may have the same name. Then none stands in the place of another.
-QList<VolumeInfo> withoutOthers(const CardRecord& record, const VerifiedCopy& copy,
-                                QList<VolumeInfo> volumes) {
-    volumes.removeIf([&](const VolumeInfo& volume) {
-        return volume.uuid != copy.volumeUUID &&
-               std::ranges::any_of(record.copies, [&](const VerifiedCopy& other) {
-                   return other.volumeUUID && other.volumeUUID == volume.uuid;
-               });
-    });
-    return volumes;
-}
-
 }  // namespace
 
 BackupCheck BackupCheck::check(const CardRecord& record, const QList<VolumeInfo>& volumes) {
-    BackupCheck check;
-    check.recordSafe = record.wasSafeToFormat();
-    check.isLocked = record.isLocked();
-    for (const VerifiedCopy& copy : record.copies)
-        check.copies << Copy{.volumeUUID = copy.volumeUUID,
-                             .driveName = copy.volumeName,
-                             .physicalIdentity = copy.physicalIdentity,
-                             .copiedAt = copy.verifiedAt,
-                             .state = state(copy, record.files, withoutOthers(record, copy, volumes))};
-    return check;
+    return BackupLook::at({record}, volumes).first();
 }
 
 BackupCheck BackupCheck::checkAndNote(const CardRecord& record, const QList<VolumeInfo>& volumes,
                                       History& history) {
     const BackupCheck found = check(record, volumes);
-    QList<History::Look> looks;
-    for (qsizetype index = 0; index < found.copies.size(); ++index) {
-        const State::Kind kind = found.copies[index].state.kind;
-        if (kind == State::Kind::present || kind == State::Kind::missing || kind == State::Kind::replaced)
-            looks.append({record.id, record.copies[index], kind == State::Kind::present});
-    }
-    history.noteLooks(looks);
+    history.noteLooks(BackupLook::findings(record, found));
     return found;
 }
 
@@ -118,12 +69,11 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QStri
         // Hundreds of records may lie on a drive that hangs: it is asked once.
         static TimedProbe<State> drives(std::chrono::minutes(5));
         const auto answer = drives.ask(volume.mountPath, devicePatience,
-                                       [=] { return std::optional(look(folder, files, volume)); });
+                                       [=] { return std::optional(look(folder, files)); });
         // One that was gone and is back has to pass a check first.
         const bool isBack = answer && answer->kind == State::Kind::present && copy.damagedAt;
         return isBack ? State{.kind = State::Kind::damaged} : answer.value_or(State());
     }
-    if (isErased(copy, volumes)) return {.kind = State::Kind::replaced};
     // What was gone does not come back because its drive leaves.
     return copy.lostAt ? State{.kind = State::Kind::missing, .missing = files.size(), .of = files.size()}
                        : State();

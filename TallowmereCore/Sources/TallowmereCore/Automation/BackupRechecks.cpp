@@ -1,5 +1,6 @@
 #include "Automation/BackupRechecks.h"
 
+#include "Automation/BackupLook.h"
 #include "Support/ScreenshotDemo.h"
 
 using namespace std::chrono_literals;
@@ -8,10 +9,20 @@ namespace {
 
 // Answers older than this may be wrong by now.
 constexpr auto longCheck = 20s;
+constexpr auto cardInterval = 15s;
 constexpr auto recordInterval = 60s;
+constexpr auto turnTime = 500ms;
 
 std::chrono::duration<double> since(const std::optional<std::chrono::steady_clock::time_point>& moment) {
     return moment ? std::chrono::steady_clock::now() - *moment : std::chrono::hours(24 * 365);
+}
+
+// The newest first: those of today are in everybody's hands.
+QList<CardRecord> safeOnes(const History& history, const QUuid& project) {
+    QList<CardRecord> records = history.cards(project);
+    records.removeIf([](const CardRecord& record) { return !record.wasSafeToFormat(); });
+    std::ranges::stable_sort(records, std::greater(), &CardRecord::createdAt);
+    return records;
 }
 
 }  // namespace
@@ -24,38 +35,52 @@ void BackupRechecks::check(double minInterval) {
         return;
     }
     if (since(lastCheck).count() < minInterval) return;
+    look(true, !isCopying() && (minInterval == 0 || since(lastRecordCheck) >= recordInterval));
+}
 
-    QMap<QUuid, CardRecord> cards;
-    bool copies = false;
-    for (const CardItemPtr& card : board.items()) {
-        copies |= card->state().isRunning();
-        if (card->state().stage != PipelineStage::waiting) continue;
-        // A check of a drive may have found damage since the card was planned.
-        if (const auto backup = card->state().knownBackup())
-            cards[card->id()] = board.context->history->record(backup->id).value_or(*backup);
-    }
-    const bool withRecords = !copies && (minInterval == 0 || since(lastRecordCheck) >= recordInterval);
-    const auto project = board.context->projects->active();
-    if (cards.isEmpty() && !withRecords) return;
+bool BackupRechecks::isCopying() const {
+    return std::ranges::any_of(board.items(),
+                               [](const CardItemPtr& card) { return card->state().isRunning(); });
+}
+
+QMap<CardItemPtr, CardRecord> BackupRechecks::waiting() const {
+    QMap<CardItemPtr, CardRecord> backups;
+    for (const CardItemPtr& card : board.items())
+        if (card->state().stage == PipelineStage::waiting)
+            if (const auto backup = card->state().knownBackup()) backups[card] = *backup;
+    return backups;
+}
+
+void BackupRechecks::look(bool atCards, bool newRound) {
+    const QList<CardRecord> first = atCards ? waiting().values() : QList<CardRecord>();
+    if (atCards) lastCheck = std::chrono::steady_clock::now();
+    if (first.isEmpty() && rest.isEmpty() && !newRound) return;
 
     started = std::chrono::steady_clock::now();
-    const auto work = [context = board.context, cards, withRecords, project] {
-        Answers answers;
-        QList<CardRecord> records;
-        if (withRecords && project) records = context->history->cards(project->id);
-        records.removeIf([](const CardRecord& record) { return !record.wasSafeToFormat(); });
-        const auto volumes =
-            cards.isEmpty() && records.isEmpty() ? QList<VolumeInfo>() : context->volumes->mountedVolumes();
-        const auto look = [&](const CardRecord& record) {
-            return BackupCheck::checkAndNote(record, volumes, *context->history);
-        };
-        for (auto card = cards.begin(); card != cards.end(); ++card) answers.cards[card.key()] = look(*card);
-        if (withRecords) answers.records.emplace();
-        for (const CardRecord& record : std::as_const(records))
-            if (!answers.records->contains(record.id)) answers.records->insert(record.id, look(record));
-        return answers;
+    const auto project = board.context->projects->active();
+    const auto work = [context = board.context, first, newRound, project, rest = std::exchange(rest, {})] {
+        Turn turn{.rest = rest, .isOfRound = newRound || !rest.isEmpty()};
+        if (newRound) {
+            turn.rest = project ? safeOnes(*context->history, project->id) : QList<CardRecord>();
+            turn.safeOnes.emplace();
+            for (const CardRecord& record : std::as_const(turn.rest)) turn.safeOnes->insert(record.id);
+        }
+        QList<CardRecord> records = first + turn.rest;
+        if (records.isEmpty()) return turn;
+        // A check of a drive may have found damage meanwhile.
+        for (CardRecord& record : records) record = context->history->record(record.id).value_or(record);
+        const QList<BackupCheck> checks =
+            BackupLook::at(records, context->volumes->mountedVolumes(), turnTime);
+        QList<History::Look> looks;
+        for (qsizetype index = 0; index < checks.size(); ++index) {
+            turn.answers[records[index].id] = checks[index];
+            looks << BackupLook::findings(records[index], checks[index]);
+        }
+        context->history->noteLooks(looks);
+        turn.rest = records.mid(checks.size());
+        return turn;
     };
-    inBackground(&board, work, [this](const Answers& answers) { publish(answers); });
+    inBackground(&board, work, [this](const Turn& turn) { publish(turn); });
 }
 
 void BackupRechecks::withdraw() {
@@ -64,22 +89,33 @@ void BackupRechecks::withdraw() {
     board.announce();
 }
 
-void BackupRechecks::publish(Answers answers) {
+void BackupRechecks::publish(const Turn& turn) {
     started.reset();
-    lastCheck = std::chrono::steady_clock::now();
-    bool hasChanged = false;
-    for (auto answer = answers.cards.begin(); answer != answers.cards.end(); ++answer) {
-        const CardItemPtr card = board.item(answer.key());
-        if (!card || card->state().stage != PipelineStage::waiting || !card->state().knownBackup() ||
-            card->state().backup == *answer)
-            continue;
-        card->change([&](CardState& state) { state.backup = *answer; });
+    const auto before = records;
+    if (turn.safeOnes)
+        records.removeIf([&](const auto& record) { return !turn.safeOnes->contains(record.key()); });
+    records.insert(turn.answers);
+    bool hasChanged = records != before;
+    // A card says what the row of its record says.
+    const auto cards = waiting();
+    QSet<QUuid> awaited;
+    for (auto card = cards.begin(); card != cards.end(); ++card) {
+        awaited.insert(card->id);
+        const auto answer = turn.answers.find(card->id);
+        if (answer == turn.answers.end() || card.key()->state().backup == *answer) continue;
+        card.key()->change([&](CardState& state) { state.backup = *answer; });
         hasChanged = true;
     }
-    if (answers.records) {
-        lastRecordCheck = lastCheck;
-        hasChanged |= std::exchange(records, *answers.records) != *answers.records;
-    }
     if (hasChanged) board.announce();
-    if (std::exchange(again, false)) check(0);
+
+    rest = turn.rest;
+    // Nothing competes with a copy for the drives, except what somebody waits for at a reader.
+    if (isCopying())
+        rest.removeIf([&](const CardRecord& record) { return !awaited.contains(record.id); });
+    else if (turn.isOfRound && rest.isEmpty())
+        lastRecordCheck = std::chrono::steady_clock::now();
+    if (std::exchange(again, false))
+        check(0);
+    else if (!rest.isEmpty())
+        look(since(lastCheck) >= cardInterval, false);
 }

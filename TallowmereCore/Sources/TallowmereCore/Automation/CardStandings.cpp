@@ -158,6 +158,11 @@ CardStanding CardStandings::of(const CardItemPtr& item) const {
     if (card.result && !card.isRunning())
         return of(board.context->history->record(card.result->record.id).value_or(card.result->record));
     const CardStanding alone = standingOf(card);
+    // Somebody else may have found since that a copy is gone.
+    if (alone.situation == CardSituation::confirmed)
+        if (const auto record = board.context->history->record(card.knownBackup()->id);
+            record && !record->safeToFormat())
+            return standingOf(*record);
     const auto reason = isSafe(alone.situation) ? doubt() : std::nullopt;
     return reason ? CardStanding{CardSituation::doubtful, reason} : alone;
 }

@@ -108,6 +108,7 @@ void ClipStage::report(const std::optional<QString>& file) {
         now = progress;
     }
     const std::chrono::duration<double> elapsed = Heartbeat::Clock::now() - start;
+    now.phase = JobPhase::done;  // of the copy
     now.currentFile = file;
     now.bytesPerSecond = elapsed.count() > 1 ? double(now.bytesDone) / elapsed.count() : 0;
     if (onProgress) onProgress(now);

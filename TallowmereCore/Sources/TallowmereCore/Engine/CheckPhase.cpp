@@ -184,6 +184,7 @@ void CheckPhase::awaitSecondRead(const ReadPassPtr& pass) {
                                  qint64(pass->list().size()), count);
     context->card->device->signOfLife();
     conductor.await([&] { return pass->isFinished(); });
+    conductor.report(true);  // how far it came
     if (context->isCancelled()) throw TMError::cancelled();
 }
 

@@ -40,6 +40,10 @@ LText SaveProblems::reason(const std::exception& error, const QString& path) {
         case EROFS:
             return text("In den Ordner „%1“ darf nicht geschrieben werden.",
                         "The folder “%1” can't be written to.", Paths::parent(path));
+        case ENOENT:
+        case ENOTDIR:
+            return text("Den Ordner „%1“ gibt es nicht.", "The folder “%1” does not exist.",
+                        Paths::parent(path));
         case ENOSPC:
         case EDQUOT:
             return text("In „%1“ ist kein Platz mehr.", "There is no space left in “%1”.",

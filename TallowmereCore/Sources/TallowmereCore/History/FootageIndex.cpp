@@ -255,6 +255,19 @@ QList<FootageIndex::Hit> FootageIndex::search(const QString& query, const QList<
     return hits;
 }
 
+namespace {
+
+// As spreadsheets read it: a quotation mark at the beginning would take in everything up to the next one, and
+// one of these signs would begin a formula. An invisible space keeps that text a text.
+QString tsvCell(QString text) {
+    text.replace(u'\t', u' ').replace(u'\n', u' ');
+    if (!text.isEmpty() && u"=+-@"_s.contains(text.front())) text.prepend(QChar(0x200b));
+    if (!text.startsWith(u'"')) return text;
+    return u'"' + text.replace(u'"', u"\"\""_s) + u'"';
+}
+
+}  // namespace
+
 QString FootageIndex::tsv(const QList<Hit>& hits, const QMap<QUuid, QString>& projectNames) {
     QString text = u"Clip\tPfad\tRolle\tKamera\tDrehtag\tProjekt\tBytes\tPlatten\tNotiz\n"_s;
     for (const Hit& hit : hits) {
@@ -274,7 +287,7 @@ QString FootageIndex::tsv(const QList<Hit>& hits, const QMap<QUuid, QString>& pr
                           QString::number(hit.size),
                           drives.join(u", "_s),
                           note.join(u' ')};
-        for (QString& cell : cells) cell.replace(u'\t', u' ').replace(u'\n', u' ');
+        for (QString& cell : cells) cell = tsvCell(cell);
         text += cells.join(u'\t') + u'\n';
     }
     return text;

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Automation/BackupCheck.h"
+#include "History/History.h"
+
+namespace BackupLook {
+
+// Looks at the copies of these cards, in this order. All disks are described once for all of them, since that
+// takes longer than many a look. Ends when the time is up, with at least one answer.
+QList<BackupCheck> at(const QList<CardRecord>& cards, const QList<VolumeInfo>& volumes,
+                      std::chrono::duration<double> limit = std::chrono::hours(24));
+
+// What a look has shown about copies on connected drives, for the history.
+QList<History::Look> findings(const CardRecord& record, const BackupCheck& check);
+
+}  // namespace BackupLook
