@@ -79,3 +79,25 @@ TEST(SleepAssertion, TriesAgainAfterARefusal) {
         return assertion.isActive();
     }));
 }
+
+TEST(SleepAssertion, AsksForTheSessionToo) {
+    Logind logind;
+    const FakeService system("org.freedesktop.login1",
+                             [&](const QDBusMessage& call) { return logind.answer(call); });
+    std::mutex lock;
+    QVariantList asked;
+    const FakeService desktop(
+        "org.gnome.SessionManager",
+        [&](const QDBusMessage& call) {
+            const std::lock_guard guard(lock);
+            asked = call.arguments();
+            return call.createReply(1u);
+        },
+        FakeService::Bus::session);
+    SleepAssertion session(Power::keepSession);
+    session.begin("Es läuft noch eine Kopie.");
+    ASSERT_TRUE(eventually([&] { return session.isActive(); }));
+    EXPECT_EQ(logind.calls[0].value(0), "shutdown");
+    const std::lock_guard guard(lock);
+    EXPECT_EQ(asked, (QVariantList{"vasterline", 0u, "Es läuft noch eine Kopie.", 1u}));
+}
