@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <ctime>
 
+#include "History/FileDates.h"
 #include "History/FootageIndex.h"
 #include "History/History.h"
 
@@ -40,15 +41,20 @@ HistoryData years(const QUuid& project) {
                                      .arg(1 + i % 28, 2, 10, QLatin1Char('0')),
                           .dayNumber = i / 10};
         QMap<QString, quint64> files;
-        for (int j = 0; j < 500; ++j)
-            files.insert(u"XDROOT/Clip/%1C%2_261231.MXF"_s.arg(roll).arg(j, 4, 10, QLatin1Char('0')),
-                         1'000'000'000 + j);
+        QMap<QString, qint64> dates;
+        for (int j = 0; j < 500; ++j) {
+            const QString clip = u"XDROOT/Clip/%1C%2_261231.MXF"_s.arg(roll).arg(j, 4, 10, QLatin1Char('0'));
+            files.insert(clip, 1'000'000'000 + j);
+            dates.insert(clip, 1'800'000'000 + 86'400 * (card / 10) + 137 * j);
+        }
         if (i % 10 == 0) {
             record.status = CardStatus::partial;
             record.startedFiles = files;
+            record.startedDates = FileDates::pack(dates);
         } else {
             record.status = CardStatus::verified;
             record.files = files;
+            record.fileDates = FileDates::pack(dates);
             for (auto file = files.begin(); file != files.end(); ++file)
                 record.fileHashes.insert(file.key(), u"0123456789abcdef"_s);
             for (const char* drive : {"A", "B"})

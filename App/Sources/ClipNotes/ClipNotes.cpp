@@ -17,7 +17,8 @@ ClipNotes::ClipNotes(const CardRecord& card)
 QStringList ClipNotes::clips(const CardRecord& card) {
     QStringList clips;
     for (const ClipTestResult& clip : card.clipTests) clips << clip.path;
-    if (!clips.isEmpty()) return clips;
+    if (!clips.isEmpty() && clips.size() >= card.clipCount) return clips;
+    clips.clear();  // somebody has skipped the tests
     std::copy_if(card.files.keyBegin(), card.files.keyEnd(), std::back_inserter(clips), isClip);
     std::sort(clips.begin(), clips.end(), Text::precedes);
     return clips;

@@ -141,9 +141,7 @@ private:
     }
 
     bool isBackedUpToday(const CardPlan& plan) const {
-        return plan.previous && !plan.fingerprint.isEmpty() &&
-               plan.previous->fingerprint == plan.fingerprint &&
-               std::ranges::any_of(day.cards, [&](const DayAtItsEnd::Card& card) {
+        return plan.isUnchanged() && std::ranges::any_of(day.cards, [&](const DayAtItsEnd::Card& card) {
                    return card.record.id == plan.previous->id && card.record.isBackedUp();
                });
     }

@@ -38,10 +38,7 @@ LongWork::Task ArchiveWork::task(const ContextPtr& context, const Project& proje
                                      index + 1, total));
         };
         const Archive::Result result = Archive::run(cards, project, drive, context, cancel, progress);
-        QStringList days;
-        for (const CardRecord& card : cards) days << card.day;
-        days.removeDuplicates();
-        for (const auto& report : Archive::localReportPDFs(project.name, days))
+        for (const auto& report : Archive::localReportPDFs(project, cards))
             onReport(report.file, Archive::cloudPath(project.name, report.day, report.file));
         return summary(result);
     };

@@ -1,5 +1,6 @@
 #include "Model/CardRecords.h"
 
+#include "Automation/CardPapers.h"
 #include "Automation/ReportRebuild.h"
 #include "Cards/ShootDay.h"
 #include "Design/Fmt.h"
@@ -11,7 +12,9 @@ using namespace std::chrono_literals;
 
 CardRecords::CardRecords(AutomationController& controller, const DriveList& drives,
                          const AppSettings& settings)
-    : controller(controller), drives(drives), settings(settings) {}
+    : controller(controller), drives(drives), settings(settings) {
+    connect(&drives, &Observable::changed, this, &CardRecords::lookForOutdatedReports);
+}
 
 QString CardRecords::today() {
     return ShootDay::day(currentDate(), QTimeZone::systemTimeZone());
@@ -82,5 +85,35 @@ void CardRecords::rewriteReport(const QUuid& record) {
             const bool again = rewrites.take(record);
             emit changed();
             if (again) rewriteReport(record);
+            renewNextReport();
         });
+}
+
+// What was acknowledged or noted while a drive was away is not in the reports there.
+void CardRecords::lookForOutdatedReports() {
+    QList<VolumeInfo> arrived;
+    QSet<QString> now;
+    for (const VolumeInfo& volume : drives.volumes()) {
+        if (!volume.uuid) continue;
+        now << *volume.uuid;
+        if (!connected.contains(*volume.uuid)) arrived << volume;
+    }
+    connected = now;
+    if (arrived.isEmpty()) return;
+    const auto find = [cards = controller.context()->history->cards(), arrived] {
+        QList<QUuid> found;
+        for (const CardRecord& card : cards)
+            if (CardPapers::isOutdated(card, arrived)) found << card.id;
+        return found;
+    };
+    inBackground(this, find, [this](const QList<QUuid>& found) {
+        for (const QUuid& card : found)
+            if (!outdated.contains(card)) outdated << card;
+        renewNextReport();
+    });
+}
+
+// One after the other: making their pages is a lot of work.
+void CardRecords::renewNextReport() {
+    if (rewrites.isEmpty() && !outdated.isEmpty()) rewriteReport(outdated.takeFirst());
 }

@@ -41,9 +41,14 @@ public:
     void showCopies(const QList<VerifiedCopy>& copies, std::function<void(bool shown)> done = nullptr);
 
 private:
+    void lookForOutdatedReports();
+    void renewNextReport();
+
     AutomationController& controller;
     const DriveList& drives;
     const AppSettings& settings;
     std::optional<QUuid> opened_;
     QMap<QUuid, bool> rewrites;  // the reports that are being written, and whether once more
+    QSet<QString> connected;     // the UUIDs of the drives
+    QList<QUuid> outdated;       // cards whose reports on drives are to be renewed
 };

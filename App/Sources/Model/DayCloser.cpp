@@ -10,11 +10,11 @@
 #include "Projects/DayPlanChecker.h"
 #include "Proxies/ProxyQueue.h"
 #include "Reports/DayClose.h"
+#include "Reports/LocalReports.h"
 #include "Support/InBackground.h"
 #include "Support/Program.h"
 #include "Volumes/PhysicalIdentity.h"
 #include "Workflow/Archive.h"
-#include "Workflow/LocalReports.h"
 
 using namespace std::chrono_literals;
 
@@ -119,19 +119,19 @@ void DayCloser::check(bool quick) {
         state = {.day = day, .project = project->id, .isQuick = quick, .isChecking = true};
     });
     lookForStopped();
-    parts.drives.whenListed(this, [this, cards, name = project->name, number] {
-        if (number == run) read(cards, name);
+    parts.drives.whenListed(this, [this, cards, number] {
+        if (number == run) read(cards);
     });
 }
 
-void DayCloser::read(const QList<CardRecord>& cards, const QString& project) {
+void DayCloser::read(const QList<CardRecord>& cards) {
     const auto tell = [self = QPointer(this), number = run](const QString& copy) {
         MainThread::post(self, [self, number, copy] {
             if (self->run == number) self->change([&](State& state) { state.reading = copy; });
         });
     };
     const auto work = [context = parts.controller.context(), cards, volumes = parts.drives.volumes(),
-                       cancel = cancel, isQuick = state_.isQuick, day = state_.day, project, tell] {
+                       cancel = cancel, isQuick = state_.isQuick, tell] {
         const Date now = context->clock->now();
         Found found{
             DayClose::check(cards, volumes, cancel, isQuick ? std::optional(now - 24h) : std::nullopt, tell)};
@@ -141,7 +141,7 @@ void DayCloser::read(const QList<CardRecord>& cards, const QString& project) {
             context->history->update([&, now = context->clock->now()](HistoryData& data) {
                 for (const QString& drive : found.check.drivesChecked) data.mhlChecks[drive] = now;
             });
-        found.sync = SyncCheck::check(LocalReports::cardReports(project, day), 2);
+        found.sync = SyncCheck::check(LocalReports::cardReports(cards), 2);
         return found;
     };
     inBackground(this, work, [this, number = run](const Found& found) { checked(found, number); });
@@ -182,9 +182,10 @@ void DayCloser::writeReport() {
         DayPapers::Result papers;
         QList<Archive::LocalReport> all;  // of the day
     };
-    const auto work = [context, report, cards, volumes = parts.drives.volumes()] {
+    const auto work = [context, report, cards, project = *project, volumes = parts.drives.volumes()] {
         Written written{DayPapers::write(report, cards, volumes, *context), {}};
-        written.all = Archive::localReportPDFs(report.project, {report.day});
+        for (const QString& file : LocalReports::pdfs(project, report.day, cards))
+            written.all << Archive::LocalReport{report.day, file};
         return written;
     };
     inBackground(this, work, [this, number = run, name = project->name](const Written& written) {

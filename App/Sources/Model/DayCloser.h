@@ -83,7 +83,7 @@ public:
 private:
     struct Found;
     void change(const std::function<void(State&)>& edit);
-    void read(const QList<CardRecord>& cards, const QString& project);
+    void read(const QList<CardRecord>& cards);
     void checked(const Found& found, int number);
     void lookOnceMore(const QList<VolumeInfo>& leaving);
     void ejectNext(QList<VolumeInfo> leaving);

@@ -5,11 +5,11 @@
 #include "Model/ReportMail.h"
 #include "Model/WebAccount.h"
 #include "Proxies/ProxyQueue.h"
+#include "Reports/LocalReports.h"
 #include "Support/InBackground.h"
 #include "Support/Paths.h"
 #include "Workflow/CopySearch.h"
 #include "Workflow/EditHandover.h"
-#include "Workflow/LocalReports.h"
 
 namespace {
 
@@ -21,26 +21,25 @@ QMap<QString, QString> proxyFolders(const EditHandover::Day& day, const QList<Vo
         const VerifiedCopy& copy = card.copies.first();
         const bool isOnDrive = day.project.proxyOnDrive.value_or(false);
         const auto found = isOnDrive ? CopySearch{volumes}.locate(copy) : std::nullopt;
-        folders[card.roll] =
-            ProxyQueue::folder(day.project, day.day, card.roll, found.value_or(copy.rollPath));
+        folders[card.roll] = ProxyQueue::folder(day.project, card, found.value_or(copy.rollPath));
     }
     return folders;
 }
 
-// Gives how it went, for people.
-QString makeHandover(EditHandover::Day day, const QList<VolumeInfo>& volumes, const QString& target) {
+struct Handover {
+    std::optional<EditHandover::Result> made;
+    LText failure;
+};
+
+Handover makeHandover(EditHandover::Day day, const QList<VolumeInfo>& volumes, const QString& target) {
     try {
-        day.reports = LocalReports::cardReports(day.project.name, day.day);
+        day.reports = LocalReports::cardReports(day.records);
         day.proxyFolders = proxyFolders(day, volumes);
         const EditHandover::Result made = EditHandover::make(day, volumes, target);
-        QString text = ui(u"Fertig: %1 · %2 Clips · %3 Proxys"_s, u"Done: %1 · %2 clips · %3 proxies"_s,
-                          Paths::name(made.folder), made.clips, made.proxies);
-        if (made.missingProxies > 0)
-            text += ui(u" · %1 Proxys fehlen noch"_s, u" · %1 proxies still missing"_s, made.missingProxies);
         Desktop::show({made.folder});
-        return text;
+        return {made, {}};
     } catch (const std::exception& error) {
-        return errorDescription(error);
+        return {std::nullopt, errorText(error)};
     }
 }
 
@@ -51,8 +50,8 @@ DayDelivery::DayDelivery(const DayCloser& day, AutomationController& controller,
     : day(day), controller(controller), drives(drives), work(work), account(account) {
     connect(&day, &Observable::changed, this, [this] {
         if (!this->day.state().reports.isEmpty()) return;
-        mailLog_.clear();  // they are about another day
-        handoverLog_.clear();
+        mailLog_ = {};  // they are about another day
+        handoverLog_ = {};
     });
 }
 
@@ -70,21 +69,19 @@ void DayDelivery::mail() {
     Desktop::Mail mail = reportMail(*project, day.day(), day.cards(), check && !check->passed());
     mail.attachment = *pdf;
     isMailing_ = true;
-    mailLog_ = account.isLinked() ? ui(u"Sende …"_s, u"Sending …"_s) : QString();
+    mailLog_ = account.isLinked() ? text("Sende …", "Sending …") : LText();
     emit changed();
     const auto send = [mail, account = account.isLinked() ? &account : nullptr] {
-        QStringList lines;
-        if (account) {
-            const auto failure = account->mail(mail.to, mail.subject, mail.text, mail.attachment);
-            if (!failure) return ui(u"Tagesbericht verschickt."_s, u"Day report sent."_s);
-            lines << ui(u"Nicht über das Konto gesendet (%1). Mail wird geöffnet."_s,
-                        u"Not sent through the account (%1). Opening Mail."_s, failure->current());
-        }
-        if (!Desktop::compose(mail))
-            lines << ui(u"Es ließ sich kein Mailprogramm öffnen."_s, u"No mail program could be opened."_s);
-        return lines.join(u' ');
+        const LText noProgram =
+            text("Es ließ sich kein Mailprogramm öffnen.", "No mail program could be opened.");
+        if (!account) return Desktop::compose(mail) ? LText() : noProgram;
+        const auto failure = account->mail(mail.to, mail.subject, mail.text, mail.attachment);
+        if (!failure) return text("Tagesbericht verschickt.", "Day report sent.");
+        const LText instead = text("Nicht über das Konto gesendet (%1). Mail wird geöffnet.",
+                                   "Not sent through the account (%1). Opening Mail.", *failure);
+        return Desktop::compose(mail) ? instead : text("%1 %2", "%1 %2", instead, noProgram);
     };
-    inBackground(this, send, [this](const QString& log) {
+    inBackground(this, send, [this](const LText& log) {
         isMailing_ = false;
         mailLog_ = log;
         emit changed();
@@ -101,14 +98,53 @@ void DayDelivery::handOver(const QString& folder) {
                                      .records = cards,
                                      .dayReport = report()};
     isHandingOver_ = true;
-    handoverLog_ = ui(u"Erstelle …"_s, u"Creating …"_s);
+    handoverLog_ = text("Erstelle …", "Creating …");
     emit changed();
     inBackground(
         this,
         [handover, volumes = drives.volumes(), folder] { return makeHandover(handover, volumes, folder); },
-        [this, counted = work.begin()](const QString& log) {
+        [this, makesProxies = project->proxyEnabled.value_or(false),
+         counted = work.begin()](const Handover& handover) {
             isHandingOver_ = false;
-            handoverLog_ = log;
+            handoverLog_ = handover.made ? handoverText(*handover.made, makesProxies) : handover.failure;
             emit changed();
         });
+}
+
+LText DayDelivery::handoverText(const EditHandover::Result& made, bool makesProxies) {
+    using LeftOut = EditHandover::LeftOut;
+    // Cards of unknown cameras are left out on purpose.
+    const bool isDone = made.leftOut.isEmpty() || made.leftOut.keys() == QList{LeftOut::unknownCamera};
+    const LText head = isDone ? text("Fertig", "Done") : text("Noch nicht vollständig", "Not complete yet");
+    LText log = text("%1: %2 · %3 Clips · %4 Proxys", "%1: %2 · %3 clips · %4 proxies", head,
+                     Paths::name(made.folder), made.clips, made.proxies);
+    const auto add = [&](const LText& more) { log = {log.de + more.de, log.en + more.en}; };
+    if (makesProxies && made.missingProxies > 0)
+        add(text(" · %1 Proxys fehlen noch", " · %1 proxies still missing", made.missingProxies));
+    for (auto left = made.leftOut.begin(); left != made.leftOut.end(); ++left) {
+        const QString rolls = left->join(u", "_s);
+        switch (left.key()) {
+            case LeftOut::unknownCamera:
+                add(text("\nNur in der Clipliste, weil die Kamera unbekannt ist: %1",
+                         "\nOnly in the clip list, because the camera is unknown: %1", rolls));
+                break;
+            case LeftOut::notConnected:
+                add(text(
+                    "\nNicht dabei: %1. Erst eine Platte mit ihrer Kopie anschließen, dann die Übergabe noch "
+                    "einmal erstellen.",
+                    "\nNot included: %1. First connect a drive with their copy, then make the handover "
+                    "again.",
+                    rolls));
+                break;
+            case LeftOut::noReport:
+                add(text("\nNicht dabei, weil der Kartenbericht fehlt: %1",
+                         "\nNot included, because the card report is missing: %1", rolls));
+                break;
+            case LeftOut::notCopied:
+                add(text("\nNicht dabei, weil es keine geprüfte Kopie gibt: %1",
+                         "\nNot included, because there is no verified copy: %1", rolls));
+                break;
+        }
+    }
+    return log;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Model/DayCloser.h"
+#include "Workflow/EditHandover.h"
 
 // What others get of a closed day: the mail with its report, and the folder for the editors.
 class DayDelivery : public Observable {
@@ -9,8 +10,8 @@ public:
                 BackgroundWork& work, const WebAccount& account);
 
     // How the last one went, for people; empty before.
-    const QString& mailLog() const { return mailLog_; }
-    const QString& handoverLog() const { return handoverLog_; }
+    QString mailLog() const { return mailLog_.current(); }
+    QString handoverLog() const { return handoverLog_.current(); }
     bool isMailing() const { return isMailing_; }
     bool isHandingOver() const { return isHandingOver_; }
 
@@ -18,12 +19,14 @@ public:
     void mail();                            // through the account, else in the user's mail program
     void handOver(const QString& folder);
 
+    static LText handoverText(const EditHandover::Result& made, bool makesProxies);
+
 private:
     const DayCloser& day;
     AutomationController& controller;
     const DriveList& drives;
     BackgroundWork& work;
     const WebAccount& account;
-    QString mailLog_, handoverLog_;
+    LText mailLog_, handoverLog_;
     bool isMailing_ = false, isHandingOver_ = false;
 };

@@ -193,7 +193,7 @@ void WebAccount::refresh() {
 
 void WebAccount::uploadReports(const CardRecord& record, const Project& project) {
     inBackground(
-        this, [name = project.name, day = record.day] { return Archive::localReportPDFs(name, {day}); },
+        this, [project, record] { return Archive::localReportPDFs(project, {record}); },
         [this, name = project.name, roll = record.roll](const QList<Archive::LocalReport>& reports) {
             for (const auto& [day, file] : reports)
                 if (Paths::name(file).startsWith(FolderTemplate::sanitize(roll) + u'_'))

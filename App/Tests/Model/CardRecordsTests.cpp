@@ -5,6 +5,8 @@
 #include <QDesktopServices>
 #include <QTextBrowser>
 
+#include "Files/AppPaths.h"
+#include "Hashing/Hashing.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
@@ -55,6 +57,36 @@ TEST_F(CardRecordsTests, ACardThatIsBeingCopiedTellsHowFarItIs) {
     EXPECT_EQ(state(record), CardVisualState::verifying);
     record.id = QUuid::createUuid();
     EXPECT_EQ(state(record), CardVisualState::copying);
+}
+
+TEST_F(CardRecordsTests, RenewsReportsOnDrivesThatWereAway) {
+    AppPaths::setOverride(queue.folder.path("support"));
+    const VolumeInfo drive{.mountPath = queue.folder.path("FILM_A"), .name = "FILM_A", .uuid = "FILM_A"};
+    const QString report = drive.mountPath + "/Film/A001_Kartenbericht.html";
+    TestFiles::write(report, "old");
+    JobState job;
+    queue.context->jobs->save(job, true);
+    CardRecord card = safeRecord();
+    card.roll = "A001";
+    card.jobIDs = {job.id};
+    card.copies[0] = {.volumeUUID = drive.uuid,
+                      .volumeName = drive.name,
+                      .physicalIdentity = "A",
+                      .rollPath = drive.mountPath + "/Film/A001",
+                      .pathInVolume = "Film/A001"};
+    card.reportFiles = {report};
+    card.reportSHA256[report] = SHA256::hex("old");
+    queue.context->history->upsert(card);
+    records.rewriteReport(card.id);
+    const auto stored = [&] { return *queue.context->history->record(card.id); };
+    ASSERT_TRUE(happens([&] { return stored().reportFiles.size() > 1; }));
+    EXPECT_EQ(TestFiles::read(report), "old");
+
+    queue.volumes->set(drive);
+    drives.refreshVolumes();
+    EXPECT_TRUE(happens([&] { return stored().reportSHA256.value(report) != SHA256::hex("old"); }));
+    EXPECT_TRUE(TestFiles::read(report).contains("A001"));
+    AppPaths::setOverride(std::nullopt);
 }
 
 TEST_F(CardRecordsTests, ADayHoldsItsCardsAndThoseCopiedThen) {

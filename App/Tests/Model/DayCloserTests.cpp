@@ -13,6 +13,7 @@
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
+#include "Model/DayDelivery.h"
 #include "Model/Maintenance.h"
 #include "Model/ProjectActions.h"
 #include "Model/WebAccount.h"
@@ -240,4 +241,16 @@ TEST_F(DayCloserTests, KnowsWhatSomebodyStopped) {
     check(true);
     EXPECT_TRUE(happens([&] { return closer.wasStopped(stopped); }));
     EXPECT_FALSE(closer.wasStopped(card));
+}
+
+TEST(DayDelivery, NamesWhatTheEditorsDoNotGet) {
+    EditHandover::Result made{.folder = "/edit/Film_DT03", .clips = 7, .proxies = 0, .missingProxies = 7};
+    EXPECT_EQ(DayDelivery::handoverText(made, false).en, "Done: Film_DT03 · 7 clips · 0 proxies");
+    EXPECT_TRUE(DayDelivery::handoverText(made, true).en.endsWith(" · 7 proxies still missing"));
+    made.leftOut[EditHandover::LeftOut::unknownCamera] = {"X001"};
+    const LText text = DayDelivery::handoverText(made, false);
+    EXPECT_TRUE(text.de.startsWith("Fertig: ") && text.de.endsWith(": X001")) << text.de.toStdString();
+    made.leftOut[EditHandover::LeftOut::notConnected] = {"A002", "A003"};
+    EXPECT_TRUE(DayDelivery::handoverText(made, false).en.startsWith("Not complete yet: "));
+    EXPECT_TRUE(DayDelivery::handoverText(made, false).en.contains("A002, A003"));
 }

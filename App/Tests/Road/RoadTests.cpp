@@ -4,6 +4,7 @@
 #include <QDir>
 
 #include "DrivenApp.h"
+#include "Kit/Cameras.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -126,6 +127,31 @@ TEST(Road, ADriveCheckNamesTheDamagedFile) {
     ASSERT_TRUE(app.press("Ctrl+1"));
     SEES("only 1 of 2 copies verified");
     EXPECT_FALSE(app.texts().contains("Safe to format")) << app.texts().toStdString();
+}
+
+// The camera has gone on with the card, and written its index again.
+TEST(Road, ACardWithNewClipsEndsSafeInItsFolder) {
+    NEEDS_DISKS();
+    TestDrive one({.name = "FILM_A", .size = 256 << 20});
+    TestDrive two({.name = "FILM_B", .size = 256 << 20});
+    TestDrive card({.name = "A001"});
+    Camera camera(Camera::Model::fx6, {.playable = true});
+    camera.shoot(card.path(), 2);
+    QString folder;
+    {
+        TestProduction film(TestFolder::path() + "/Support");
+        folder = film.offload(card.path(), {one.path(), two.path()}).record.copies.first().rollPath;
+    }
+    camera.shoot(card.path());
+
+    DrivenApp app;
+    CLICKS("Later");  // the day plan can wait
+    SEES("Start now");
+    EXPECT_FALSE(app.texts().contains("Safe to format")) << app.texts().toStdString();
+    CLICKS("Start now");
+    SEES("Safe to format");
+    EXPECT_FALSE(app.texts().contains("Acknowledge")) << app.texts().toStdString();
+    EXPECT_EQ(TestFiles::listing(folder + "/XDROOT"), TestFiles::listing(card.path("XDROOT")));
 }
 
 // The system keeps a process whose thread is stuck in a drive, with all that it has open.

@@ -418,6 +418,16 @@ TEST(AutomationController, TellsWhatDoesNotAnswer) {
     EXPECT_TRUE(happens([&] { return unread() == QStringList{u"BAD"_s}; }));
 }
 
+TEST(AutomationController, SaysThatACardIsEmpty) {
+    TestQueue queue;
+    const auto card = queue.add({.name = u"A001"_s, .bytes = 0});
+    queue.controller.startNow(card);
+    EXPECT_EQ(card->state().message.value().en, "The card is empty, there is nothing to copy.");
+    EXPECT_EQ(card->state().stage, Stage::waiting);
+    EXPECT_FALSE(card->state().queued);
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle);
+}
+
 TEST(AutomationController, CopiesAKnownCardOnlyWhenAsked) {
     TestQueue queue;
     queue.controller.setAutomationOn(true);

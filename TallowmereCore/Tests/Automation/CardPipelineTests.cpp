@@ -6,6 +6,7 @@
 #include <QFile>
 #include <csignal>
 
+#include "Kit/Cameras.h"
 #include "Kit/Eventually.h"
 #include "Kit/OtherMHLTool.h"
 #include "Kit/TestClips.h"
@@ -124,10 +125,7 @@ TEST_F(CardPipelineTests, ADriveThatHangsAtAnyStageHoldsUpNobody) {
 TEST_F(CardPipelineTests, ACardThatHangsKeepsNothingFromTheDrives) {
     NEEDS_DISKS();
     film.patience = std::chrono::seconds(4);
-    const ContextPtr with = film.context;  // a page would be waited for
-    film.context = std::make_shared<TallowmereContext>(with->projects, with->history, with->jobs,
-                                                       with->volumes, with->clock, nullptr);
-    film.context->setTreatDiskImagesAsSeparateDevices(true);
+    film.leaveOutPDF();  // a page would be waited for
     TestDrive card({.name = "A001", .fileSystem = "exfat", .faulty = true}), driveA({.name = "FILM_A"}),
         driveB({.name = "FILM_B"});
     shootTwoClips(card);
@@ -374,6 +372,35 @@ TEST_F(CardPipelineTests, ACardGoesOnAlthoughItsCameraHasWrittenTheIndexAgain) {
     EXPECT_EQ(archived(last.record), BackupCopier::Outcome::Kind::copied);
     expectWhole(film.record(first.id));
     EXPECT_EQ(film.record(first.id).copies.size(), 3);
+}
+
+// It lies beside the new ones on both drives, and is searched, copied and checked with them.
+TEST_F(CardPipelineTests, AClipThatTheCameraDeletedIsNotForgotten) {
+    NEEDS_DISKS();
+    film.leaveOutPDF();
+    TestDrive card({.name = "A001"}), first({.name = "FIRST"}), second({.name = "SECOND"}),
+        third({.name = "THIRD"});
+    Camera camera(Camera::Model::fx6);
+    const QStringList clips = camera.shoot(card.path(), 2);
+    const auto offload = [&] {
+        return film.run(film.prepare(card.path(), {first.path(), second.path()}), {.analyseClips = false})
+            .record;
+    };
+    const CardRecord before = offload();
+    camera.erase(card.path(), clips[0]);
+    const QStringList added = camera.shoot(card.path());
+    const CardRecord after = offload();
+    EXPECT_EQ(after.id, before.id);
+    EXPECT_EQ(whyNotSafe(after), "");
+    EXPECT_EQ(after.copies.size(), 2);
+    for (const QString& clip : clips + added) {
+        EXPECT_TRUE(after.files.contains(clip)) << qPrintable(clip);
+        EXPECT_TRUE(after.fileHashes.contains(clip)) << qPrintable(clip);
+    }
+    EXPECT_EQ(film.prepare(card.path(), {first.path()}).plan.unchangedSafeRecord()->id, before.id);
+    const auto further = BackupCopier{film.context}.copy(after, *film.context->volumes->info(third.path()));
+    ASSERT_EQ(further.kind, BackupCopier::Outcome::Kind::copied);
+    EXPECT_TRUE(QFile::exists(further.copy->rollPath + u'/' + clips[0]));
 }
 
 TEST_F(CardPipelineTests, AnotherReaderMendsWhatOneHasDeliveredWrongly) {

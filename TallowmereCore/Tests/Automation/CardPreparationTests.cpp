@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Kit/Cameras.h"
 #include "Kit/TestClips.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -17,17 +18,18 @@ TEST(CardPreparation, KnowsWhatIsWrongWithTheDrives) {
     NEEDS_DISKS();
     TestProduction film;
     TestDrive card({.name = "A001"}), first({.name = "FIRST"}), second({.name = "SECOND"});
-    film.shoot(card.path(), "A001C001_260301AB", 1, 20);
+    Camera camera(Camera::Model::fx6, {.playable = true});  // a clip takes 1 MB
+    camera.shoot(card.path());
     const QStringList drives{first.path(), second.path()};
 
     const CardRecord record = film.offload(card.path(), drives).record;
     EXPECT_TRUE(record.safeToFormat());
     // The clips that are there already need no room a second time.
     first.fillUp(3 << 20);
-    film.shoot(card.path(), "A001C002_260301AB", 2);
+    camera.shoot(card.path());
     EXPECT_EQ(codes(film.prepare(card.path(), drives)), "nearly-full");
 
-    film.shoot(card.path(), "A001C003_260301AB", 3, 20);
+    camera.shoot(card.path(), 4);
     film.context->projects->mutate(film.project().id, [](Project& project) {
         project.setDestinationMode(DestinationMode::fixed);
         project.destinations[1].untrusted = true;

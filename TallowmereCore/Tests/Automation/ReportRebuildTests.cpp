@@ -49,11 +49,13 @@ protected:
         record.copies = {copy("ONE", "One"), copy("TWO", "Two")};
         record.clipTests = {{.path = "C1.mov"}};
         record.issues = {Issue(Severity::warning, "clip-gap", {"Hinweis", "Notice"}, std::nullopt, true)};
-        const auto report =
-            CardReport::build(project, record, job, {{.name = "C1", .path = "C1.mov", .lens = "35 mm"}},
-                              record.clipTests, {}, {}, std::nullopt, currentDate());
+        const auto report = CardReport::build(
+            project, record, job,
+            {{.name = "C1", .path = "C1.mov", .lens = "35 mm", .sources = {"avfoundation"}}},
+            record.clipTests, {}, {}, std::nullopt, currentDate());
         const WrittenReport written =
-            ReportWriter::writeCard(report, {drives.path("One/P"), drives.path("Two/P")}, "Film", pdf);
+            ReportWriter::writeCard(report, {drives.path("One/P"), drives.path("Two/P")},
+                                    ReportWriter::dayFolder("Film", record.day), pdf);
         record.reportFiles = written.files;
         record.reportSHA256 = written.sha256;
         context->history->upsert(record);

@@ -3,6 +3,7 @@
 #include <QFile>
 
 #include "Automation/AutomationController.h"
+#include "Kit/Cameras.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -142,6 +143,43 @@ TEST_F(CardQueue, CopiesWhatIsPluggedIn) {
     queue.recheckBackups(0);
     EXPECT_TRUE(happens([&] { return again->state().readyToStart(); }));
     EXPECT_EQ(queue.worstStatus(), TrafficLight::warning);
+}
+
+// Nobody clicks anywhere.
+TEST_F(CardQueue, ACardWithNewClipsGoesOnByItself) {
+    TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    queue.start(true);
+    for (const TestDrive* drive : {&driveA, &driveB})
+        queue.useAsDestination(*film.context->volumes->volumeFor(drive->path()));
+    for (const Camera::Model model : {Camera::Model::fx6, Camera::Model::recorder}) {
+        Camera camera(model, {.playable = true});
+        SCOPED_TRACE(camera.name());
+        TestDrive card({.name = name(camera.name()), .fileSystem = "exfat", .connected = false});
+        std::optional<CardRecord> first;
+        for (int time = 1; time <= 2; ++time) {
+            SCOPED_TRACE(time);
+            disks.hideCards(true);
+            card.connect();
+            camera.shoot(card.path(), 2);
+            card.eject();
+            disks.hideCards(false);
+
+            const qsizetype before = queue.items().size();
+            card.connect();
+            ASSERT_TRUE(happens([&] { return queue.items().size() > before; }));
+            const CardItemPtr item = queue.items()[0];
+            ASSERT_TRUE(comesTo(item, Stage::done));
+            EXPECT_EQ(whyNotSafe(item), "");
+            EXPECT_EQ(queue.worstStatus(), TrafficLight::safe);
+            const CardRecord record = item->state().result->record;
+            if (!first) first = record;
+            EXPECT_EQ(record.id, first->id);
+            EXPECT_EQ(record.rollFolder, first->rollFolder);
+            EXPECT_EQ(record.clipCount, 2 * time);
+            ASSERT_TRUE(happens([&] { return !isMounted(item); }));
+            card.eject();
+        }
+    }
 }
 
 TEST_F(CardQueue, GoesOnWhenADriveIsBack) {

@@ -7,6 +7,8 @@
 
 #include "Files/JSONStore.h"
 #include "Files/SaveProblems.h"
+#include "History/FileDates.h"
+#include "History/FootageIndex.h"
 #include "Kit/TestFolder.h"
 #include "Scan/Fingerprint.h"
 #include "Support/IssueCode.h"
@@ -306,8 +308,10 @@ TEST_F(HistoryTest, RecognisesACardThatComesAgain) {
     CardRecord finished = card("1", {{"a.mov", 1}}), stopped = card("1"),
                otherCard = card("2", {{"a.mov", 1}});
     finished.status = CardStatus::failed;
+    finished.fileDates = FileDates::pack({{"a.mov", 0}});
     stopped.status = CardStatus::partial;
     stopped.startedFiles = QMap<QString, quint64>{{"x.mov", 9}};
+    stopped.startedDates = FileDates::pack({{"x.mov", 0}});
     for (const CardRecord& record : {finished, stopped, otherCard}) history.upsert(record);
 
     const auto found = [&](const QMap<QString, quint64>& files, const char* volume = "1") {
@@ -329,22 +333,54 @@ TEST_F(HistoryTest, RecognisesACardThatComesAgain) {
 
 TEST_F(HistoryTest, FindsTheLaterBackupOfAStoppedCopy) {
     History history(path);
-    CardRecord stopped = card("1"), later = card("1", {{"a.mov", 1}, {"b.mov", 2}});
+    CardRecord stopped = card("1"), later = card("1", {{"a.mov", 1}, {"b.mov", 2}, {"index.xml", 20}});
     stopped.status = CardStatus::partial;
-    stopped.startedFiles = QMap<QString, quint64>{{"a.mov", 1}};
+    stopped.begunAs = 1;
     later.status = CardStatus::verified;
     later.fingerprint = "other";
-    history.upsert(stopped);
+    later.fileDates = FileDates::pack({{"a.mov", 100}, {"b.mov", 200}, {"index.xml", 200}});
+    later.begunAs = 2;
+    const auto isBackedUp = [&](const QMap<QString, quint64>& files, const QMap<QString, qint64>& dates) {
+        stopped.startedFiles = files;
+        stopped.startedDates = FileDates::pack(dates);
+        return history.laterBackup(stopped).has_value();
+    };
     history.upsert(later);
-    EXPECT_FALSE(history.laterBackup(stopped));  // nothing was copied
+    EXPECT_FALSE(isBackedUp({{"a.mov", 1}}, {{"a.mov", 100}}));  // nothing was copied
     history.addCopy(later, copy("A"));
-    EXPECT_EQ(history.laterBackup(stopped)->id, later.id);
-    stopped.startedFiles = QMap<QString, quint64>{{"a.mov", 3}};
-    EXPECT_FALSE(history.laterBackup(stopped));
-    stopped.fingerprint = "other";
+    EXPECT_TRUE(isBackedUp({{"a.mov", 1}}, {{"a.mov", 100}}));
+    EXPECT_TRUE(isBackedUp({{"b.mov", 2}, {"index.xml", 10}}, {{"b.mov", 200}, {"index.xml", 100}}));
+    EXPECT_FALSE(isBackedUp({{"a.mov", 3}}, {{"a.mov", 100}}));
+    EXPECT_FALSE(isBackedUp({{"a.mov", 1}, {"c.mov", 1}}, {{"a.mov", 100}, {"c.mov", 1}}));
+    EXPECT_FALSE(isBackedUp({{"a.mov", 1}}, {{"a.mov", 5000}}));  // the camera began again
+    EXPECT_FALSE(isBackedUp({{"a.mov", 1}}, {}));
+
+    stopped.begunAs = 3;
+    EXPECT_FALSE(isBackedUp({{"a.mov", 1}}, {{"a.mov", 100}}));
+    stopped.fingerprint = "other";  // the very same content
     EXPECT_TRUE(history.laterBackup(stopped));
     stopped.status = CardStatus::copying;
     EXPECT_FALSE(history.laterBackup(stopped));
+}
+
+// In the camera, and then a third drive took part that never had it.
+TEST_F(HistoryTest, RemembersADeletedClip) {
+    History history(path);
+    CardRecord record = card("1", {{"a.mov", 1}, {"b.mov", 2}, {"index.xml", 3}});
+    record.copies = {copy("A"), copy("B")};
+    history.upsert(record);
+    record.files = {{"b.mov", 2}, {"c.mov", 4}};
+    record.copies << copy("C");
+    for (int run = 0; run < 2; ++run) {
+        history.upsertKeepingUserEdits(record);
+        const CardRecord stored = *history.record(record.id);
+        EXPECT_EQ(stored.driveCount(), 3);
+        ASSERT_EQ(stored.earlierCopies.value().size(), 2);
+        EXPECT_EQ(stored.earlierCopies->first().files, (QMap<QString, quint64>{{"a.mov", 1}}));
+        const auto hits = FootageIndex::search("a.mov", {stored}, {}, {}, true, 9, false, nullptr);
+        ASSERT_EQ(hits.size(), 1);
+        EXPECT_EQ(hits[0].places.size(), 2);
+    }
 }
 
 TEST_F(HistoryTest, ClosesInterruptedOffloadsOnly) {

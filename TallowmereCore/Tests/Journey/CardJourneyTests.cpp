@@ -4,6 +4,7 @@
 
 #include "DayClosing.h"
 #include "History/FootageIndex.h"
+#include "Kit/Cameras.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
@@ -28,8 +29,9 @@ TEST_F(CardJourney, FromTheCameraToSafeAndBack) {
     NEEDS_DISKS();
     TestDrive card({.name = "A001", .fileSystem = "exfat"});
     TestDrive driveA({.name = "FILM_A", .fileSystem = "exfat"}), driveB({.name = "FILM_B"});
-    film.shoot(card.path(), "A001C001_260301AB", 1, 20);
-    TestFiles::make(card.path(), {{"XDROOT/Ünïcode.BIN", 0}, {"XDROOT/Sub/"}});
+    Camera camera(Camera::Model::fx6, {.playable = true, .megabits = 20});
+    const QString clip = camera.shoot(card.path()).first();
+    TestFiles::make(card.path(), {{"XDROOT/Ünïcode.BIN", 0}});
     const auto onCard = TestFiles::listing(card.path());
 
     const PipelineResult result = film.offload(card.path(), {driveA.path(), driveB.path()});
@@ -41,9 +43,8 @@ TEST_F(CardJourney, FromTheCameraToSafeAndBack) {
     EXPECT_EQ(TestFiles::listing(card.path()), onCard);  // nothing was written to the card
 
     const QString roll = driveB.path("Was nun-/DT01_2026-03-01/A-Cam_FX6/A001");
-    const QString clip = "XDROOT/Clip/A001C001_260301AB.MXF";
     EXPECT_EQ(TestFiles::read(roll + '/' + clip), TestFiles::read(card.path(clip)));
-    EXPECT_EQ(MHLVerifier().verify(roll, false, MHLCreator()).ok.size(), 3);
+    EXPECT_EQ(MHLVerifier().verify(roll, false, MHLCreator()).ok.size(), first.files.size());
     ASSERT_EQ(first.clipTests.size(), 1);
     EXPECT_EQ(first.clipTests[0].status, ClipTestStatus::ok);
     EXPECT_EQ(first.stillComparisons->size(), 2);
@@ -74,7 +75,7 @@ TEST_F(CardJourney, FromTheCameraToSafeAndBack) {
 
     // More is shot, and only one drive is there for the copy. The card keeps its folder.
     driveB.eject();
-    film.shoot(card.path(), "A001C002_260301AB", 2);
+    camera.shoot(card.path());
     const CardRecord second = film.offload(card.path(), {driveA.path()}).record;
     EXPECT_EQ(second.id, first.id);
     EXPECT_EQ(whyNotSafe(second), "only 1 of 2 copies verified");
@@ -85,24 +86,26 @@ TEST_F(CardJourney, GoesOnAfterAnInterruption) {
     NEEDS_DISKS();
     TestDrive card({.name = "A001", .fileSystem = "exfat"}), other({.name = "A001b"});
     TestDrive driveA({.name = "FILM_A", .fileSystem = "exfat"}), driveB({.name = "FILM_B"});
-    film.shoot(card.path(), "A001C001_260301AB", 1);
-    film.shoot(card.path(), "A001C002_260301AB", 2, 20);
+    Camera camera(Camera::Model::fx6, {.playable = true, .megabits = 20});
+    const QString last = camera.shoot(card.path(), 2).last();
 
-    const PipelineResult stopped = film.offload(
-        card.path(), {driveA.path(), driveB.path()}, [](CardPipeline& pipeline, const PipelineEvent& event) {
-            if (event.progress && event.progress->currentFile == u"XDROOT/Clip/A001C002_260301AB.MXF")
-                pipeline.cancel->cancel();
-        });
+    const PipelineResult stopped = film.offload(card.path(), {driveA.path(), driveB.path()},
+                                                [&](CardPipeline& pipeline, const PipelineEvent& event) {
+                                                    if (event.progress && event.progress->currentFile == last)
+                                                        pipeline.cancel->cancel();
+                                                });
     EXPECT_EQ(stopped.record.status, CardStatus::partial);
     EXPECT_TRUE(stopped.record.copies.isEmpty());
 
     // Meanwhile another card comes, whose clips bear the same names.
-    film.shoot(other.path(), "A001C001_260301AB", 3, 8);
+    camera.renumber();
+    camera.shoot(other.path());
     const CardRecord second = film.offload(other.path(), {driveA.path(), driveB.path()}).record;
     EXPECT_EQ(second.rollFolder->last(), "A001_2");
 
     card.eject();
     card.connect();
+    camera.insert(card.path());
     film.restart();
     const PreparedCard again = film.prepare(card.path(), {driveA.path(), driveB.path()});
     ASSERT_TRUE(again.plan.resumed);
@@ -111,7 +114,8 @@ TEST_F(CardJourney, GoesOnAfterAnInterruption) {
     const CardRecord finished = film.run(again).record;
     EXPECT_EQ(finished.id, stopped.record.id);
     EXPECT_EQ(whyNotSafe(finished), "");
-    EXPECT_EQ(MHLVerifier().verify(finished.copies[0].rollPath, false, MHLCreator()).ok.size(), 4);
+    EXPECT_EQ(MHLVerifier().verify(finished.copies[0].rollPath, false, MHLCreator()).ok.size(),
+              finished.files.size());
 }
 
 }  // namespace

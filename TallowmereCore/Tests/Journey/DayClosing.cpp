@@ -8,6 +8,7 @@
 #include "Kit/TestFiles.h"
 #include "Platform/Mounts.h"
 #include "Reports/DayClose.h"
+#include "Reports/LocalReports.h"
 #include "Reports/ReportHTML.h"
 #include "Reports/ReportPDF.h"
 #include "Reports/ReportWriter.h"
@@ -34,8 +35,8 @@ QString dayReport(const Project& project, const CardRecord& card, const QList<QS
     DayReport report =
         DayReport::build(project, card.day, {card}, std::nullopt, {}, std::nullopt, currentDate());
     report.issues << check.issues;
-    const auto written =
-        ReportWriter::writeDay(report, folders, ReportPDF::renderFromAnyThread(ReportHTML::day(report)));
+    const auto written = ReportWriter::writeDay(report, folders, LocalReports::folder(card, project.name, {}),
+                                                ReportPDF::renderFromAnyThread(ReportHTML::day(report)));
     EXPECT_EQ(written.files.size(), folders.size() + 3);
     return readPDF(written.files.value(0));
 }
@@ -62,7 +63,9 @@ void closeTheDay(const Project& project, const CardRecord& card) {
 
     // Overnight, a byte changes in a file that nobody looks at.
     const VerifiedCopy& copy = card.copies.last();
-    const QString file = copy.rollPath + u'/' + card.files.firstKey();
+    auto listed = card.files.begin();
+    while (*listed == 0) ++listed;  // cameras leave empty markers
+    const QString file = copy.rollPath + u'/' + listed.key();
     const QByteArray good = TestFiles::read(file);
     QByteArray damaged = good;
     damaged[damaged.size() / 2] = char(damaged[damaged.size() / 2] ^ 1);

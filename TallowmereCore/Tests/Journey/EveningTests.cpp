@@ -6,12 +6,11 @@
 #include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
 #include "MHL/MHLVerifier.h"
-#include "Reports/ReportWriter.h"
+#include "Reports/LocalReports.h"
 #include "Workflow/Archive.h"
 #include "Workflow/DeviceVerdict.h"
 #include "Workflow/DriveFormatter.h"
 #include "Workflow/EditHandover.h"
-#include "Workflow/LocalReports.h"
 
 // What follows the shooting day, without the cards: another copy, the archive, the editors get their folder,
 // and there are drives for tomorrow.
@@ -51,7 +50,7 @@ TEST(Evening, BringsMoreCopiesAndTheHandOver) {
                                 .day = once.day,
                                 .dayNumber = once.dayNumber,
                                 .records = {archived},
-                                .reports = LocalReports::cardReports(film.project().name, once.day)};
+                                .reports = LocalReports::cardReports({archived})};
     const auto handover =
         EditHandover::make(day, film.context->volumes->mountedVolumes(), archive.path("Schnitt"));
     EXPECT_EQ(handover.clips, 2);

@@ -10,8 +10,8 @@ QByteArray CameraFiles::atom(const char* type, const QByteArray& body) {
     return size + type + body;
 }
 
-QByteArray CameraFiles::movie() {
-    return atom("ftyp") + atom("mdat", "picture") + atom("moov");
+QByteArray CameraFiles::movie(const QByteArray& picture) {
+    return atom("ftyp") + atom("mdat", picture) + atom("moov");
 }
 
 QByteArray CameraFiles::mxf(const QByteArray& body) {
@@ -20,8 +20,9 @@ QByteArray CameraFiles::mxf(const QByteArray& body) {
 
 QByteArray CameraFiles::SonySidecar::xml() const {
     return u"<NonRealTimeMeta><CreationDate value=\"%1\"/><VideoFormat><VideoFrame videoCodec=\"%2\" "
-           "formatFps=\"25p\"/></VideoFormat><Device manufacturer=\"Sony\" modelName=\"%3\" serialNo=\"%4\"/>"
-           "</NonRealTimeMeta>"_s.arg(created, codec, model, serial)
+           "formatFps=\"%5\"/></VideoFormat><Device manufacturer=\"Sony\" modelName=\"%3\" "
+           "serialNo=\"%4\"/>%6"
+           "</NonRealTimeMeta>"_s.arg(created, codec, model, serial, rate, timecode)
                .toUtf8();
 }
 

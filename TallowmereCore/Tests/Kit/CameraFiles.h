@@ -7,14 +7,16 @@
 namespace CameraFiles {
 
 QByteArray atom(const char* type, const QByteArray& body = {});
-QByteArray movie();                           // a whole QuickTime file
-QByteArray mxf(const QByteArray& body = {});  // a whole MXF file
+QByteArray movie(const QByteArray& picture = "picture");  // a whole QuickTime file
+QByteArray mxf(const QByteArray& body = {});              // a whole MXF file
 
 struct SonySidecar {
     QString model = u"ILME-FX6V"_s;
     QString serial = u"1"_s;
     QString created = u"2026-03-01T12:00:00+01:00"_s;
     QString codec = u"AVC_3840_2160_HP@L51"_s;
+    QString rate = u"25p"_s;
+    QString timecode = {};  // the LtcChangeTable element
 
     QByteArray xml() const;
 };

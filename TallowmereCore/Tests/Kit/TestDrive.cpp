@@ -16,6 +16,7 @@
 
 #include "Kit/Command.h"
 #include "Kit/LoopDevice.h"
+#include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestFolder.h"
 #include "Platform/Mounts.h"
@@ -61,11 +62,25 @@ std::optional<QString> TestDrive::missing() {
     return std::nullopt;
 }
 
+// A plain unmount waits until everything is written, but fails while another program looks at the drive.
+static void unmount(const QString& path) {
+    for (int attempt = 0; attempt < 100; ++attempt) {
+        if (umount2(QFile::encodeName(path), 0) == 0 || errno != EBUSY) break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+}
+
 TestDrive::TestDrive(Options given)
     : options(std::move(given)),
       imagePath(TestFolder::unused(u"drive"_s)),
       mountPoint(newMountPoint(options.name)) {
+    makeFileSystem();
+    if (options.connected) connect();
+}
+
+void TestDrive::makeFileSystem() {
     const FileSystem& format = fileSystem(options.fileSystem);
+    QFile::remove(imagePath);
     TestFiles::write(imagePath, partitionTable(options, format.partitionType));
     if (!QFile::resize(imagePath, options.size))
         throw std::runtime_error("Can't make " + imagePath.toStdString());
@@ -74,7 +89,28 @@ TestDrive::TestDrive(Options given)
     // udevd looks at a disk when it appears, and at this one while it was still empty. It may never look
     // again, and UDisks2 mounts no file system that udevd does not know.
     eject();
-    if (options.connected) connect();
+}
+
+void TestDrive::format() {
+    const bool wasConnected = isConnected();
+    eject();
+    makeFileSystem();
+    if (wasConnected) connect();
+}
+
+void TestDrive::inCamera(const std::function<void(const QString& path)>& use) {
+    eject();
+    const TemporaryFolder place;
+    // Under another name, outside of the folder whose images tests show as disks.
+    const QString name = TestFolder::path() + u".camera"_s;
+    if (link(QFile::encodeName(imagePath).constData(), QFile::encodeName(name).constData()) != 0)
+        throw std::runtime_error("Can't put the card into its camera");
+    const QString disk = LoopDevice::attach(name);
+    runTool(u"mount.exfat-fuse"_s, {disk + "p1", place.path()});
+    use(place.path());
+    unmount(place.path());
+    LoopDevice::detach(disk);
+    QFile::remove(name);
 }
 
 TestDrive::~TestDrive() {
@@ -137,12 +173,8 @@ void TestDrive::mount() {
 
 void TestDrive::eject() {
     if (!isConnected()) return;
-    // A plain unmount waits until everything is written, but fails while another program looks at the drive.
     if (diskFaults) diskFaults->heal();
-    for (int attempt = 0; attempt < 100; ++attempt) {
-        if (umount2(QFile::encodeName(mountPoint), 0) == 0 || errno != EBUSY) break;
-        std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    }
+    unmount(mountPoint);
     LoopDevice::detach(diskPath);
     diskPath.clear();
     diskFaults.reset();

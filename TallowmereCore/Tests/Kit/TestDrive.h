@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -47,6 +48,10 @@ public:
     void eject();
     // Takes it away without a warning: every transfer that runs or follows fails, and the mount disappears.
     void pull();
+    // Makes it new, with another id.
+    void format();
+    // The card is in its camera, where no application sees it. It comes back with connect().
+    void inCamera(const std::function<void(const QString& path)>& use);
 
     // Makes the drive fail in chosen ways.
     DiskFaults& faults() const;
@@ -62,6 +67,7 @@ public:
     static std::optional<QString> missing();
 
 private:
+    void makeFileSystem();
     void attach();
     void mount();
 

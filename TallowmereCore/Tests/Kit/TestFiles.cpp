@@ -99,8 +99,8 @@ QByteArray TestFiles::read(const QString& path) {
 
 void TestFiles::setModified(const QString& path, Date date) {
     const double seconds = std::floor(secondsSince1970(date));
-    const timespec times[2] = {{0, UTIME_OMIT},
-                               {time_t(seconds), long((secondsSince1970(date) - seconds) * 1e9)}};
+    const timespec time{time_t(seconds), long((secondsSince1970(date) - seconds) * 1e9)};
+    const timespec times[2] = {time, time};  // file systems that run as a program refuse to set one alone
     if (utimensat(AT_FDCWD, QFile::encodeName(path), times, AT_SYMLINK_NOFOLLOW) != 0)
         throw std::runtime_error("Can't set the date of " + path.toStdString());
 }

@@ -34,6 +34,12 @@ void TestProduction::restart() {
     context->history->closeInterrupted();
 }
 
+void TestProduction::leaveOutPDF() {
+    context = std::make_shared<TallowmereContext>(context->projects, context->history, context->jobs,
+                                                  context->volumes, context->clock, nullptr);
+    context->setTreatDiskImagesAsSeparateDevices(true);
+}
+
 void TestProduction::shoot(const QString& card, const QString& clip, int seed, int megabits) {
     CameraFiles::makeSonyClip(card, clip);
     TestClips::make(u"%1/XDROOT/Clip/%2.MXF"_s.arg(card, clip),

@@ -32,6 +32,8 @@ public:
 
     // What the application finds when it starts again.
     void restart();
+    // From now on reports have no PDF, which takes longer than all else.
+    void leaveOutPDF();
 
     std::chrono::duration<double> patience{devicePatience};
     ContextPtr context;

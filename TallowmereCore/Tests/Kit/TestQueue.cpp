@@ -48,7 +48,7 @@ struct TestQueue::Offloads {
         PreparedCard prepared;
         prepared.cardRoot = root;
         prepared.projectID = project;
-        prepared.scan.files = {{.relativePath = u"clip"_s, .size = card.bytes}};
+        if (card.bytes > 0) prepared.scan.files = {{.relativePath = u"clip"_s, .size = card.bytes}};
         prepared.plan.card.kind = card.kind;
         prepared.plan.letter = card.letter;
         prepared.plan.roll = card.name;

@@ -32,7 +32,7 @@ public:
         QString name;
         CardKind kind = CardKind::video;
         QString letter = u"A"_s;
-        quint64 bytes = 1000;
+        quint64 bytes = 1000;  // 0: it is empty
         std::optional<CardRecord> previous;
         std::optional<Issue> problem;
     };

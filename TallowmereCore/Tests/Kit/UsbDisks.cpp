@@ -28,6 +28,7 @@ public:
     }
 
     std::atomic<bool> refusesReadOnly = false;
+    std::atomic<bool> hidesCards = false;
 
 private:
     std::optional<DiskInfo> show(DiskInfo disk) {
@@ -36,6 +37,7 @@ private:
             return std::nullopt;
         const auto volume = LinuxDisks::describe(disk.wholeDisk + u"p1"_s);
         if (!volume || volume->fileSystem != u"exfat"_s) return disk;
+        if (hidesCards) return std::nullopt;
         disk.imagePath.reset();
         disk.busProtocol = u"USB"_s;
         disk.mediaName = u"Card Reader"_s;
@@ -55,4 +57,8 @@ UsbDisks::~UsbDisks() {
 
 void UsbDisks::refuseReadOnly(bool refuse) {
     layer->refusesReadOnly = refuse;
+}
+
+void UsbDisks::hideCards(bool hide) {
+    layer->hidesCards = hide;
 }

@@ -16,6 +16,9 @@ public:
     // Mounting a card read-only fails from now on, or no longer.
     void refuseReadOnly(bool refuse);
 
+    // The cards that come now are in a camera, not here.
+    void hideCards(bool hide);
+
 private:
     class Layer;
     const std::shared_ptr<Layer> layer;

@@ -161,6 +161,20 @@ TEST_F(MHLJobTests, TheCardsOwnListsComeAlong) {
     EXPECT_TRUE(MHLVerifier().verify(roll, false, {}).passed());
 }
 
+// Other tools check such a folder by its own lists alone.
+TEST_F(MHLJobTests, ListsInTheCardsFoldersGoOnWithLaterClips) {
+    TestHashLists::writeEntries(card + "/CLIP", {TestHashLists::entry(card + "/CLIP", "1.mov")}, "in-place");
+    const JobState job = copy({roll});
+    MHLJob::write(job, MHLCreator(), clock);
+    const auto lists = MHLReader::history(roll + "/CLIP");
+    ASSERT_EQ(lists.size(), 2);
+    EXPECT_EQ(actions(roll + "/CLIP/ascmhl/" + lists[1].fileName),
+              (QMap<QString, std::optional<MHLAction>>{{"1.mov", verified}, {"2.mov", original}}));
+    EXPECT_EQ(MHLVerifier().verify(roll + "/CLIP", false, MHLCreator()).ok.size(), 2);
+    MHLJob::write(job, MHLCreator(), clock);
+    EXPECT_EQ(MHLReader::history(roll + "/CLIP").size(), 2);
+}
+
 // The camera has deleted a clip, recorded another one and written its index again.
 void MHLJobTests::shootOn() {
     QFile::remove(card + "/CLIP/1.mov");

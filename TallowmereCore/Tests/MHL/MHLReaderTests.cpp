@@ -116,6 +116,25 @@ TEST(MHLReader, FoldsTheNewestHashes) {
     EXPECT_EQ(entries[MHLReader::key(decomposed)], (MHLFileEntry{"Ä", 2, date, {hash(md5, "n")}}));
 }
 
+TEST(MHLReader, FollowsRenamedFiles) {
+    const TemporaryFolder root;
+    const QString file = root.path("ascmhl/0002_A.mhl");
+    TestFiles::write(file, R"(<hashlist><hashes>
+  <hash><path size="1">A</path><xxh64 action="verified">b</xxh64><previousPath>B</previousPath></hash>
+  <hash><path size="1">B</path><xxh64 action="verified">a</xxh64><previousPath>A</previousPath></hash>
+  <hash><path size="1">new</path><xxh64 action="verified">c</xxh64><previousPath>old</previousPath></hash>
+</hashes><processinfo><process>in-place</process></processinfo></hashlist>)");
+    const QList<MHLGeneration> lists{generation("transfer", {{"A", 1, {}, {hash(md5, "A"), hash(xxh64, "a")}},
+                                                             {"B", 1, {}, {hash(xxh64, "b")}},
+                                                             {"old", 1, {}, {hash(xxh64, "c")}}}),
+                                     MHLReader::read(file, 2)};
+    for (const auto& entries : {MHLReader::expectedHashes(lists), MHLReader::latestHashes(lists)}) {
+        EXPECT_EQ(entries.keys(), QStringList({"A", "B", "new"}));
+        EXPECT_EQ(entries["A"].hash(xxh64), "b");
+        EXPECT_EQ(entries["B"].hash(md5), "A");
+    }
+}
+
 TEST(MHLReader, AFailedCheckDoesNotReplaceWhatIsExpected) {
     const auto fileAfter = [](const QList<MHLGeneration>& generations) {
         return MHLReader::expectedHashes(generations).value("A");

@@ -115,6 +115,13 @@ TEST(SonyXML, FindsTimecodeThatRunsBackwards) {
         {"<LtcChangeTable tcFps='1e300'><LtcChange value='00000010'/><LtcChange value='x'/></LtcChangeTable>",
          true, "10:00:00:00"},
         {"<LtcChangeTable tcFps='25'><LtcChange value='0000001'/></LtcChangeTable>", false, "0000001"},
+        // At 50 and 60 frames a second, pairs are counted: the last frame is the second of its pair.
+        {"<LtcChangeTable tcFps='25' halfStep='true'><LtcChange value='23050080'/><LtcChange "
+         "value='24050000'/></LtcChangeTable>",
+         false, "00:00:05:47"},
+        {"<LtcChangeTable tcFps='30' halfStep='true'><LtcChange value='54830000'/><LtcChange "
+         "value='53830000'/></LtcChangeTable>",
+         true, "00:00:03;29"},
     };
     for (const Case& test : cases) {
         const auto meta = SonyXML::parse(withTable(test.table));
@@ -122,6 +129,15 @@ TEST(SonyXML, FindsTimecodeThatRunsBackwards) {
         EXPECT_EQ(meta->timecodeRunsBackwards, test.backwards) << test.table;
         EXPECT_EQ(meta->startTimecode, test.start) << test.table;
     }
+}
+
+TEST(SonyXML, CountsEveryFrameOfFastClips) {
+    const auto meta = [](const char* table) { return *SonyXML::parse(withTable(table)); };
+    EXPECT_EQ(meta("<LtcChangeTable tcFps='25' halfStep='true'/>").tcFps, 50);
+    EXPECT_EQ(meta("<LtcChangeTable tcFps='30' halfStep='false'/>").tcFps, 30);
+    // What cameras wrote for the last of 298 frames, and of 210.
+    EXPECT_EQ(SonyXML::decodeLtcValue("23050080", 25).timecode.frames(50), 297);
+    EXPECT_EQ(SonyXML::decodeLtcValue("54830000", 30).timecode.frames(59.94), 209);
 }
 
 TEST(SonyXML, DecodesPackedTimecode) {

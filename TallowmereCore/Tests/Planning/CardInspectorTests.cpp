@@ -120,6 +120,23 @@ TEST(CardInspector, NamesTheMissingPartsOfAClip) {
         "the camera before the card is formatted.");
 }
 
+// Photos and clips of all kinds are numbered in one series there.
+TEST(CardInspector, KnowsThatDCIMHasOneNumbering) {
+    const std::pair<QStringList, QList<qint64>> cases[] = {
+        {{"DCIM/100MEDIA/DJI_0001.MP4", "DCIM/100MEDIA/DJI_0002.JPG", "DCIM/100MEDIA/DJI_0004.MP4"}, {3}},
+        {{"DCIM/100GOPRO/GX010001.MP4", "DCIM/100GOPRO/GOPR0002.JPG", "DCIM/100GOPRO/GH010003.MP4",
+          "DCIM/100GOPRO/GX010004.MP4", "DCIM/100GOPRO/GL010005.LRV", "DCIM/100GOPRO/GX010006.MP4"},
+         {10'005}},
+        {{"PRIVATE/M4ROOT/CLIP/C0001.MP4", "PRIVATE/M4ROOT/CLIP/C0003.MP4", "DCIM/100MSDCF/DSC00002.JPG"},
+         {2}},
+    };
+    for (const auto& [files, gaps] : cases) {
+        const TemporaryFolder card;
+        for (const QString& file : files) TestFiles::write(card.path(file), CameraFiles::movie());
+        EXPECT_EQ(inspect(card).clipNumberGaps, gaps) << files[0].toStdString();
+    }
+}
+
 TEST(ClipNames, FindsGapsWithinEachSeries) {
     struct Case {
         QStringList names;

@@ -2,9 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QFile>
 
+#include "Hashing/Hashing.h"
+#include "History/FileDates.h"
 #include "Kit/CameraFiles.h"
+#include "Kit/Cameras.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -56,16 +60,31 @@ protected:
                           .day = plan.day,
                           .status = isFinished ? CardStatus::verified : CardStatus::partial,
                           .rollFolder = plan.rollComponents};
-        if (isFinished)
-            for (const ScannedFile& file : plan.scan.files) record.files.insert(file.relativePath, file.size);
+        const QString dates = FileDates::pack(FileDates::of(plan.scan));
+        if (isFinished) {
+            record.files = plan.scan.sizes();
+            record.fileDates = dates;
+            record.secondReadDone = true;
+            for (const char* drive : {"A", "B"})
+                record.copies << VerifiedCopy{
+                    .volumeUUID = drive, .physicalIdentity = drive, .pathInVolume = plan.rollPath()};
+            for (const ScannedFile& file : plan.scan.files)
+                record.fileHashes[file.relativePath] =
+                    Hashing::hash(TestFiles::read(card.path(file.relativePath)), HashAlgorithm::xxh64);
+        } else {
+            record.startedFiles = plan.scan.sizes();
+            record.startedDates = dates;
+        }
         history.upsert(record);
         return record;
     }
 
     static void copy(const CardPlan& plan, const QString& folder, qsizetype count) {
-        for (const ScannedFile& file : plan.scan.files.first(count))
+        for (const ScannedFile& file : plan.scan.files.first(count)) {
             TestFiles::write(folder + '/' + file.relativePath,
                              TestFiles::read(plan.card.root + '/' + file.relativePath));
+            TestFiles::setModified(folder + '/' + file.relativePath, file.modificationDate);
+        }
     }
 };
 
@@ -322,9 +341,109 @@ TEST_F(CardPlannerTest, LeavesItsOldFolderToAnotherCard) {
     EXPECT_EQ(plan().rollPath(), "A001_2");
 
     // What is there is its own: the other card has to make way when it is planned for this drive.
-    copy(first, driveB.path("A001"), 1);
     QFile::remove(driveA.path("A001/XDROOT/Clip/A001C001_260301CD.MXF"));
+    EXPECT_EQ(plan().rollPath(), "A001_2");  // a small file does not tell
+    copy(first, driveB.path("A001"), 2);
     EXPECT_EQ(plan().rollPath(), "A001");
+}
+
+// Whatever the camera does with its own small files.
+TEST_F(CardPlannerTest, KnowsTheCardsOfAllCamerasAgain) {
+    for (const Camera::Model model : Camera::all()) {
+        Camera camera(model);
+        SCOPED_TRACE(camera.name());
+        volume.uuid = QString::fromLatin1(camera.name());
+        camera.format(card.path());
+        const QStringList clips = camera.shoot(card.path(), 3);
+        CardPlan before = plan();
+        const CardRecord record = remember(before, true);
+        copy(before, driveA.path(before.rollPath()), before.scan.files.size());
+        const auto expectKnown = [&](bool isUnchanged) {
+            const CardPlan now = plan();
+            ASSERT_TRUE(now.previous);
+            EXPECT_EQ(now.recordID, record.id);
+            EXPECT_EQ(now.rollPath(), before.rollPath());
+            EXPECT_EQ(now.unchangedSafeRecord().has_value(), isUnchanged);
+            EXPECT_TRUE(now.autoStart);
+            EXPECT_FALSE(codes(now.issues).contains("roll-exists"));
+        };
+        expectKnown(true);
+        camera.insert(card.path());
+        expectKnown(true);
+        camera.erase(card.path(), clips.first());
+        expectKnown(true);
+        const ScanResult shot = FileScanner().scan(card.path());
+        for (const ScannedFile& file : shot.files)  // the computer has travelled
+            TestFiles::setModified(card.path(file.relativePath),
+                                   file.modificationDate + std::chrono::hours(9));
+        expectKnown(true);
+        for (const ScannedFile& file : shot.files)
+            TestFiles::setModified(card.path(file.relativePath), file.modificationDate);
+        camera.shoot(card.path());
+        expectKnown(false);
+
+        camera.renumber();
+        camera.format(card.path());
+        ASSERT_EQ(camera.shoot(card.path(), 3), clips);
+        const CardPlan again = plan();
+        EXPECT_FALSE(again.previous);
+        EXPECT_NE(again.roll, before.roll);
+        EXPECT_NE(again.rollPath(), before.rollPath());
+        EXPECT_TRUE(again.autoStart);
+        EXPECT_FALSE(codes(again.issues).contains("roll-exists"));
+
+        // Nobody can tell whose clips they are.
+        CardRecord unknown = record;
+        unknown.fileHashes.clear();
+        history.upsert(unknown);
+        EXPECT_FALSE(plan().previous);
+        QDir(driveA.path(before.rollPath())).removeRecursively();
+    }
+}
+
+// A known card comes to a drive where another one has its folder's name.
+TEST_F(CardPlannerTest, MixesNoKnownCardWithAnotherOne) {
+    project.templates.photo = "{type}";
+    Camera camera(Camera::Model::photo), other(Camera::Model::photo, {.number = 2});
+    camera.shoot(card.path(), 2);
+    const CardPlan first = plan();
+    remember(first, true);
+    copy(first, driveA.path(first.rollPath()), 1);
+    EXPECT_EQ(plan().rollPath(), first.rollPath());
+
+    other.shoot(driveB.path(first.rollPath()), 2);  // the same names and sizes
+    const CardPlan plan = this->plan();
+    EXPECT_EQ(plan.rollPath(), first.rollPath() + "_2");
+    EXPECT_TRUE(codes(plan.issues).contains("roll-exists"));
+}
+
+TEST_F(CardPlannerTest, ComparesNoLongerThanItMay) {
+    NEEDS_DISKS();
+    TestDrive reader({.name = "READER", .faulty = true});
+    Camera camera(Camera::Model::fx3, {.playable = true});
+    const QStringList clips = camera.shoot(reader.path(), 1);
+    const auto plan = [&](const std::shared_ptr<CancelToken>& cancel = nullptr) {
+        return CardPlanner(clock, std::chrono::seconds(1), cancel)
+            .plan(reader.path(), volume, FileScanner().scan(reader.path()), project, history, {});
+    };
+    const CardPlan first = plan();
+    CardRecord record{.projectID = project.id,
+                      .cardVolumeUUID = volume.uuid,
+                      .roll = first.roll,
+                      .files = first.scan.sizes()};
+    record.fileHashes[clips[0]] = Hashing::hash(TestFiles::read(reader.path(clips[0])), HashAlgorithm::xxh64);
+    history.upsert(record);
+    EXPECT_TRUE(plan().previous);
+    const auto cancel = std::make_shared<CancelToken>();
+    cancel->cancel();
+    EXPECT_THROW(plan(cancel), TMError);
+
+    const QByteArray clip = TestFiles::read(reader.path(clips[0]));
+    reader.eject();
+    reader.connect();
+    reader.faults().strike(Fault::Hang, Transfer::Read, clip.mid(clip.size() / 2, 16));
+    EXPECT_FALSE(plan().previous);
+    reader.faults().heal();
 }
 
 TEST_F(CardPlannerTest, DoesNotWaitForSilentDevices) {

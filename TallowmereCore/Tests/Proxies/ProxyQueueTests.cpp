@@ -132,7 +132,8 @@ TEST(ProxyQueue, WritesOnlyToTheDriveThatWasMeant) {
 TEST(ProxyQueue, KnowsWhereProxiesLie) {
     Project project = projectWithProxies();
     const auto folder = [&] {
-        return ProxyQueue::folder(project, u"2026-03-01"_s, u"A/1"_s, u"/mnt/SSD/Day/A001"_s);
+        return ProxyQueue::folder(project, {.roll = u"A/1"_s, .day = u"2026-03-01"_s},
+                                  u"/mnt/SSD/Day/A001"_s);
     };
     EXPECT_EQ(folder(), u"/mnt/SSD/Day/Proxy/A001"_s);
     project.proxyOnDrive.reset();

@@ -2,35 +2,14 @@
 
 #include <gtest/gtest.h>
 
-#include "Kit/Command.h"
-#include "Kit/TemporaryFolder.h"
-#include "Kit/TestFiles.h"
+#include "Kit/OtherPrograms.h"
 #include "Kit/TestReports.h"
-#include "Support/JSON.h"
+
+using namespace OtherPrograms;
 
 namespace {
 
 const QString awkward = "a,\"b\"\r\n<c> & 'd'\te\rf;\n";
-
-// As another program reads it.
-QList<QList<QString>> readCSV(const QString& list) {
-    const TemporaryFolder folder;
-    TestFiles::write(folder.path("list.csv"), list.toUtf8());
-    return fromJSON<QList<QList<QString>>>(parseJSON(runTool(
-        "python3", {"-c",
-                    "import csv, json, sys\n"
-                    "print(json.dumps(list(csv.reader(open(sys.argv[1], encoding='utf-8', newline='')))))",
-                    folder.path("list.csv")})));
-}
-
-QString readXML(const QString& list, const QString& xpath) {
-    const TemporaryFolder folder;
-    TestFiles::write(folder.path("list.xml"), list.toUtf8());
-    QString text =
-        QString::fromUtf8(runTool("xmllint", {"--xpath", "string(" + xpath + ")", folder.path("list.xml")}));
-    text.chop(1);
-    return text;
-}
 
 ExportClip clip() {
     return {.meta = {.name = "A001C001",
@@ -46,7 +25,7 @@ ExportClip clip() {
 }
 
 QStringList aleLine(const QList<ExportClip>& clips, qsizetype number = 0) {
-    const QStringList lines = MetadataExport::ale(clips).split('\n');
+    const QStringList lines = MetadataExport::ale(clips).first().content.split('\n');
     return lines.at(lines.indexOf("Data") + 1 + number).split('\t');
 }
 
@@ -95,13 +74,41 @@ TEST(MetadataExport, ALECountsWithEachClipsRate) {
     EXPECT_EQ(aleLine({second})[4], "10:00:10:13");
     second.meta.fps = 50;
     second.meta.audioChannels = 1;
-    const QStringList line = aleLine({clip(), second}, 1);
+    const QStringList line = aleLine({second});
     EXPECT_EQ(line[4], "10:00:10:25");
     EXPECT_EQ(line[5], "VA1");
     EXPECT_EQ(line[13], "50");
     second.meta.durationSeconds = second.meta.fps = std::nan("");
     EXPECT_EQ(aleLine({second})[4], "");
-    EXPECT_TRUE(MetadataExport::ale({}).contains("VIDEO_FORMAT\t1080\n"));
+    ASSERT_EQ(MetadataExport::ale({}).size(), 1);
+    EXPECT_TRUE(MetadataExport::ale({}).first().content.contains("VIDEO_FORMAT\t1080\n"));
+}
+
+// Avid refuses a whole log for one clip of another rate.
+TEST(MetadataExport, ALEHasOneFrameRate) {
+    ExportClip fast = clip(), unknown = clip();
+    fast.meta.name = "fast";
+    fast.meta.fps = 50;
+    unknown.meta.name = "unknown";
+    unknown.meta.fps.reset();
+    const auto logs = MetadataExport::ale({clip(), fast, unknown});
+    ASSERT_EQ(logs.size(), 2);
+    EXPECT_EQ(logs[0].ending, ".ale");
+    EXPECT_TRUE(logs[0].content.contains("FPS\t25\n"));
+    EXPECT_TRUE(logs[0].content.contains("unknown\t"));
+    EXPECT_FALSE(logs[0].content.contains("fast\t"));
+    EXPECT_EQ(logs[1].ending, "_50fps.ale");
+    EXPECT_TRUE(logs[1].content.contains("FPS\t50\n"));
+    EXPECT_EQ(logs[1].content.split('\n').size(), 12);
+}
+
+TEST(MetadataExport, NamesFromCardsAreNoFormulas) {
+    CardReport report = TestReports::card(1);
+    report.clips[0].meta.name = "=cmd|' /C calc'!A0";
+    report.clips[0].meta.path = "@a.mov";
+    const auto clips = readCSV(MetadataExport::clipCSV(report));
+    EXPECT_EQ(clips[1][0], "'=cmd|' /C calc'!A0");
+    EXPECT_EQ(clips[1][1], "'@a.mov");
 }
 
 // A wrong rate plays a clip at the wrong speed.

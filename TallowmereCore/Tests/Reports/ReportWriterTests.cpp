@@ -31,7 +31,7 @@ protected:
     }
     WrittenReport write(const CardReport& report, const QList<QString>& dirs = {},
                         const std::optional<QByteArray>& pdf = QByteArray("%PDF")) const {
-        return ReportWriter::writeCard(report, dirs, "Das Haus", pdf);
+        return ReportWriter::writeCard(report, dirs, ReportWriter::dayFolder("Das Haus", report.day), pdf);
     }
 
     const TemporaryFolder support, drives;
@@ -62,7 +62,7 @@ TEST_F(ReportWriterTests, DrivesGetOneFileAndTheLocalFolderAll) {
     DayReport day = TestReports::day(1, ReportLanguage::en);
     day.project = "Das Haus";
     day.dayNumber = 3;
-    EXPECT_EQ(names(ReportWriter::writeDay(day, {drives.path("A")}, std::nullopt)),
+    EXPECT_EQ(names(ReportWriter::writeDay(day, {drives.path("A")}, drives.path("local"), std::nullopt)),
               QStringList({"DT03_2026-12-31_Day_Report.html", "DT03_2026-12-31_Day_Report.html",
                            "DT03_2026-12-31_Day_Report.json"}));
 }
@@ -90,7 +90,28 @@ TEST_F(ReportWriterTests, CardsOfTheSameNameKeepTheirOwnReports) {
     foreign.day = mine.day = "2027-01-01";
     TestFiles::write(folder + "A001_Kartenbericht.json", jsonText(toJSON(foreign, DateForm::iso8601)));
     mine.language = ReportLanguage::en;
-    EXPECT_EQ(nameOf(mine), "A001_2_Card_Report.pdf");
+    EXPECT_EQ(names(write(mine, {drives.path("Next day")})).first(), "A001_2_Card_Report.pdf");
+}
+
+// Another computer, or this one before it was installed anew, has written to the drive.
+TEST_F(ReportWriterTests, LeavesTheReportsOfOthersOnDrives) {
+    const QString theirs = drives.path("A/A001_Kartenbericht.pdf");
+    TestFiles::write(theirs, "%PDF theirs");
+    const CardReport report = TestReports::card(1);
+    for (const char* page : {"%PDF 1", "%PDF 2"}) {
+        const WrittenReport written = write(report, {drives.path("A"), drives.path("B")}, QByteArray(page));
+        EXPECT_EQ(written.cardName, "A001_2");
+        EXPECT_EQ(TestFiles::read(drives.path("A/A001_2_Kartenbericht.pdf")), page);
+    }
+    EXPECT_EQ(TestFiles::read(theirs), "%PDF theirs");
+
+    // What the record knows as its own is replaced.
+    CardReport known = TestReports::card(1);
+    known.day = "2027-01-02";
+    const auto written = ReportWriter::writeCard(known, {drives.path("A")}, drives.path("local"),
+                                                 QByteArray("%PDF new"), {SHA256::hex("%PDF theirs")});
+    EXPECT_EQ(written.cardName, "A001");
+    EXPECT_EQ(TestFiles::read(theirs), "%PDF new");
 }
 
 TEST_F(ReportWriterTests, KeepsTheGoodFileWhenOneCannotBeWritten) {

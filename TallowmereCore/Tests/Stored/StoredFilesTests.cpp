@@ -11,7 +11,7 @@
 #include "Lock/LockBackup.h"
 #include "Planning/GlobalSettingsStore.h"
 #include "Projects/ProjectStore.h"
-#include "Workflow/LocalReports.h"
+#include "Reports/LocalReports.h"
 #include "Workflow/ProjectTemplateStore.h"
 
 namespace {
@@ -82,10 +82,12 @@ TEST_F(StoredFilesTests, CopyJobs) {
 }
 
 TEST_F(StoredFilesTests, CardReport) {
-    const QList<CardReport> reports = LocalReports::cardReports(u"Fjord"_s, u"2026-12-30"_s);
-    ASSERT_EQ(reports.size(), 1);
-    expectWhole(reports.first(), path(u"Berichte/Fjord/2026-12-30/A004_Card_Report.json"_s),
-                DateForm::iso8601);
+    const QString file = path(u"Berichte/Fjord/2026-12-30/A004_Card_Report.json"_s);
+    const auto stored = fromJSON<CardReport>(parseJSON(TestFiles::read(file)), DateForm::iso8601);
+    const CardRecord card{.id = stored.recordID.value_or(QUuid()), .reportFiles = {file}};
+    const auto report = LocalReports::cardReport(card);
+    ASSERT_TRUE(report);
+    expectWhole(*report, file, DateForm::iso8601);
 }
 
 TEST_F(StoredFilesTests, LockedCard) {

@@ -39,9 +39,12 @@ TEST_F(ArchiveTest, GoesByDayAndRollAndTakesTheReportsAlong) {
     // One that is there already stays, and counts.
     const QString folder = drive.path(u"Archiv/Film/DT02/Z_Kopierbericht"_s);
     TestFiles::write(folder + u"/DT02_Tagesbericht.pdf"_s, "older");
-    const QList<CardRecord> cards{card(u"2026-03-02"_s, u"B001"_s, u"Archiv/Film/DT02/B-Cam/B001"_s),
-                                  card(u"2026-03-02"_s, u"A001"_s), card(u"2026-03-01"_s, u"C001"_s),
-                                  CardRecord{.roll = u"never copied"_s}};
+    QList<CardRecord> cards{card(u"2026-03-02"_s, u"B001"_s, u"Archiv/Film/DT02/B-Cam/B001"_s),
+                            card(u"2026-03-02"_s, u"A001"_s), card(u"2026-03-01"_s, u"C001"_s),
+                            CardRecord{.roll = u"never copied"_s}};
+
+    cards[1].projectID = film.project().id;
+    cards[1].reportFiles = {reports + u"/A001_Kartenbericht.pdf"_s};
 
     const Archive::Result result = run(cards, volume);
     EXPECT_EQ(told, QStringList({u"0/3 C001"_s, u"1/3 A001"_s, u"2/3 B001"_s, u"3/3 "_s}));

@@ -188,7 +188,8 @@ TEST_F(BackupCopierTest, WritesToNoCardAndIntoNoOtherCardsFolder) {
     const auto other = connect("A001");
     DestinationPicker::noteCards({*volume(*other).uuid});
     EXPECT_EQ(copy(*other).kind, Kind::failed);
-    TestFiles::write(*ReportWriter::dayFolder(film.project().name, card.day) + u"/A001.pdf"_s, "report");
+    card.reportFiles = {*ReportWriter::dayFolder(film.project().name, card.day) + u"/A001.pdf"_s};
+    TestFiles::write(card.reportFiles.first(), "report");
     EXPECT_TRUE(BackupCopier::copyReports({card}, film.project(), volume(*other)).isEmpty());
     EXPECT_FALSE(QFile::exists(other->path("Film")));
 
@@ -197,6 +198,27 @@ TEST_F(BackupCopierTest, WritesToNoCardAndIntoNoOtherCardsFolder) {
     film.context->history->upsert(stranger);
     EXPECT_EQ(copy(*target).kind, Kind::failed);
     EXPECT_FALSE(QFile::exists(target->path("Film")));
+}
+
+// This history knows nothing of it.
+TEST_F(BackupCopierTest, MixesNoCardsOfTwoComputers) {
+    const Date later = clips[0].modified + std::chrono::hours(30);
+    const QList<TestFile> cases[] = {
+        {{u"Clip/B001C001.MXF"_s, 100}},
+        {{clips[0].path, 100}},
+        {{clips[0].path, clips[0].size, later, 7},
+         {clips[2].path, clips[2].size}},  // names and sizes are equal
+    };
+    for (const QList<TestFile>& foreign : cases) {
+        QDir(target->path("Film")).removeRecursively();
+        TestFiles::make(target->path(rollFolder), foreign);
+        const auto before = TestFiles::listing(target->path());
+        EXPECT_EQ(copy(*target).reason, "“THREE” has another card in this place already: A001");
+        EXPECT_EQ(TestFiles::listing(target->path()), before);
+    }
+    QDir(target->path("Film")).removeRecursively();
+    TestFiles::make(target->path(rollFolder), {{clips[1].path, clips[1].size, later}});  // copied by hand
+    EXPECT_EQ(copy(*target).kind, Kind::copied);
 }
 
 TEST_F(BackupCopierTest, SaysWhatIsMissing) {

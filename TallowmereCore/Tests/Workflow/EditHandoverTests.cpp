@@ -49,8 +49,9 @@ TEST_F(EditHandoverTest, LeadsToTheClipsWithProxiesAndReports) {
     day.proxyFolders["A001"] = folder.path("proxies");
     day.dayReport = folder.path("day.pdf");
     TestFiles::write(*day.dayReport, "day report");
-    TestFiles::write(*ReportWriter::dayFolder("Was nun?", day.day) + "/A001_Kartenbericht.pdf",
-                     "card report");
+    const QString cardReport = *ReportWriter::dayFolder("Was nun?", day.day) + "/A001_Kartenbericht.pdf";
+    TestFiles::write(cardReport, "card report");
+    day.records.last().reportFiles = {cardReport};
 
     auto result = make();
     EXPECT_EQ(result.folder, folder.path("editors/Was nun-_DT03_2026-03-01_Schnitt"));
@@ -84,6 +85,22 @@ TEST_F(EditHandoverTest, LeadsToTheClipsWithProxiesAndReports) {
     EXPECT_EQ(text(result, "Tagesbericht.pdf"), "new");
     EXPECT_EQ(result.proxies, 2);
     EXPECT_EQ(result.missingProxies, 2);
+}
+
+TEST_F(EditHandoverTest, NamesTheCardsThatAreLeftOut) {
+    using LeftOut = EditHandover::LeftOut;
+    add("A001", CardKind::video);
+    add("A002", CardKind::video);
+    add("X001", CardKind::unknown);
+    day.reports[2].clips.clear();
+    day.records[1].copies[0].rollPath = folder.path("away");
+    day.records << CardRecord{.roll = "A001", .status = CardStatus::failed}
+                << CardRecord{.roll = "A003", .status = CardStatus::failed};
+    const auto result = make();
+    EXPECT_EQ(result.clips, 1);
+    EXPECT_EQ(result.leftOut, (QMap<LeftOut, QStringList>{{LeftOut::unknownCamera, {"X001"}},
+                                                          {LeftOut::notConnected, {"A002"}},
+                                                          {LeftOut::notCopied, {"A003"}}}));
 }
 
 TEST_F(EditHandoverTest, LeadsToADamagedCopyOnlyWhenThereIsNoOther) {

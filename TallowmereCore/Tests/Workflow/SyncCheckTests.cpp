@@ -20,7 +20,8 @@ SyncCheck::Result check(const QList<Span>& picture, const QList<Span>& sound) {
 
 CardReport report(CardKind kind, const QList<ClipMetadata>& clips) {
     CardReport report{.roll = "A001", .cameraName = "A-Cam", .kind = kind};
-    for (const ClipMetadata& clip : clips) report.clips << CardReport::Clip{.meta = clip};
+    for (const ClipMetadata& clip : clips)
+        report.clips << CardReport::Clip{.meta = clip, .test = ClipTestResult()};
     return report;
 }
 

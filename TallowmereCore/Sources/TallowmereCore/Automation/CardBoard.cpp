@@ -86,8 +86,8 @@ void CardBoard::noteContent(const CardItemPtr& card) {
     const PreparedCard& prepared = *state.prepared;
     const CardPlan& plan = prepared.plan;
     const bool isRead = prepared.scan.unreadable.isEmpty();
-    const bool isUnchanged = plan.previous && plan.previous->fingerprint == plan.fingerprint;
-    if (isRead && (prepared.scan.files.isEmpty() || isUnchanged)) return settle(card);
+    // Whatever is wrong with its copies, its record knows.
+    if (isRead && (prepared.scan.files.isEmpty() || plan.isUnchanged())) return settle(card);
     const Date now = context->clock->now();
     context->history->seen.see({.id = state.sight.value_or(state.id),
                                 .volumeUUID = state.volume ? state.volume->uuid : std::nullopt,

@@ -160,7 +160,7 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
     }
 
     Project planned = *project;
-    card.plan = CardPlanner(*context->clock, patience)
+    card.plan = CardPlanner(*context->clock, patience, cancel)
                     .plan(cardRoot, cardVolume, card.scan, planned, *context->history, roots, overrides);
     context->projects->mutate(projectID,
                               [&](Project& stored) { CardPlanner::carryOver(*project, planned, stored); });

@@ -262,6 +262,14 @@ void CardPreparation::start(const CardItemPtr& card) {
     if (!state.prepared || !board.notes(card).pipeline || state.stage != PipelineStage::waiting ||
         state.queued)
         return;
+    const ScanResult& scan = state.prepared->scan;
+    if (scan.files.isEmpty() && scan.unreadable.isEmpty()) {
+        board.change(card, [](CardState& state) {
+            state.message = text("Die Karte ist leer, es gibt nichts zu kopieren.",
+                                 "The card is empty, there is nothing to copy.");
+        });
+        return;
+    }
     const bool isLost = isBlockedByDataLoss();
     if (isLost || (!state.allowDuplicate && (state.hasCopies() || state.checkingExisting))) {
         board.change(card, [&](CardState& state) {

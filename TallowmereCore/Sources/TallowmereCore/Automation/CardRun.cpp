@@ -3,11 +3,15 @@
 #include <errno.h>
 
 #include "Automation/CopyTraces.h"
+#include "Cards/MediaTypes.h"
 #include "Cards/ShootDay.h"
 #include "Engine/CopyEngine.h"
 #include "Engine/JobRecorder.h"
 #include "Files/AppLog.h"
+#include "History/FileDates.h"
+#include "Metadata/ClipMetadataReader.h"
 #include "Preflight/WriteTest.h"
+#include "Reports/LocalReports.h"
 #include "Stills/Stills.h"
 #include "Support/IssueCode.h"
 #include "Support/Paths.h"
@@ -147,6 +151,7 @@ void CardRun::openRecord() {
         stored.status = CardStatus::copying;
         // What is copied is only known at the end. Until then, the earlier copies vouch for no new clip.
         stored.startedFiles = card.scan.sizes();
+        stored.startedDates = FileDates::pack(FileDates::of(card.scan));
         stored.begunAs = context->history->nextEvent();
         noteDay(stored);
     });
@@ -274,6 +279,7 @@ void CardRun::writeHashLists() {
 // --- what the copy has shown -------------------------------------------------------------------------------
 
 void CardRun::noteCopies() {
+    keepFacts();
     for (const DestinationState& destination : std::as_const(job.destinations)) {
         if (destination.offline || !job.isVerifiedOn(destination)) continue;
         copies << CopyTraces::verifiedCopy(destination, hashLists[destination.rootPath].file,
@@ -284,6 +290,7 @@ void CardRun::noteCopies() {
         stored.copies = copies;
         stored.secondReadDone = job.secondReadDone && !hasCode(job.issues, "second-read-mismatch");
         stored.startedFiles.reset();
+        stored.startedDates.reset();
         stored.files = card.scan.sizes();
         stored.fileHashes.clear();
         for (const ScannedFile& file : std::as_const(job.files)) {
@@ -295,6 +302,8 @@ void CardRun::noteCopies() {
                                                                           : QString();
             if (!hash.isEmpty()) stored.fileHashes.insert(path, hash);
         }
+        stored.fileDates = FileDates::pack(FileDates::of(card.scan));
+        keepDeleted(earlier, stored);
         stored.totalBytes = job.totalBytes();
         stored.clipCount = plan.card.clips.size();
         keepVerdicts(earlier);
@@ -303,20 +312,65 @@ void CardRun::noteCopies() {
     });
 }
 
+// Those on the card that are what they were then, as far as it is known.
+QSet<QString> CardRun::sameFiles(const CardRecord& earlier) const {
+    QSet<QString> same;
+    for (const ScannedFile& file : card.scan.files) {
+        const QString before = earlier.fileHashes.value(file.relativePath);
+        const auto now = job.sourceHash(file.relativePath);
+        if (before.isEmpty() || !now || before == *now) same << file.relativePath;
+    }
+    return same;
+}
+
+// Clips that were deleted in the camera since go on being looked for and copied further, as long as they lie
+// beside the others in every folder.
+void CardRun::keepDeleted(const CardRecord& earlier, CardRecord& stored) const {
+    const auto holdsThem = [&](const VerifiedCopy& copy) {
+        return std::ranges::any_of(earlier.copies, [&](const VerifiedCopy& before) {
+            return before.place().isSameAs(copy.place()) && !before.damagedAt && !before.lostAt;
+        });
+    };
+    if (copies.isEmpty() || !std::ranges::all_of(copies, holdsThem)) return;
+    auto dates = FileDates::of(card.scan);
+    const auto earlierDates = FileDates::of(earlier.files, earlier.fileDates);
+    for (auto file = earlier.files.begin(); file != earlier.files.end(); ++file) {
+        if (stored.files.contains(file.key()) || !MediaTypes::isFootage(file.key())) continue;
+        stored.files.insert(file.key(), *file);
+        dates.insert(file.key(), earlierDates.value(file.key()));
+        if (const QString hash = earlier.fileHashes.value(file.key()); !hash.isEmpty())
+            stored.fileHashes.insert(file.key(), hash);
+    }
+    stored.fileDates = FileDates::pack(dates);
+}
+
 // What an earlier run found out about a clip holds for as long as the clip is the same and nobody looks at it
 // again: a card does not get safe by leaving the tests out.
 void CardRun::keepVerdicts(const CardRecord& earlier) {
-    const QMap<QString, quint64> onCard = card.scan.sizes();
-    const auto isAnother = [&](const QString& path) {
-        const QString before = earlier.fileHashes.value(path);
-        const auto now = job.sourceHash(path);
-        return !onCard.contains(path) || (!before.isEmpty() && now && before != *now);
-    };
+    const QSet<QString> same = sameFiles(earlier);
     clips.tests = earlier.clipTests;
-    clips.tests.removeIf([&](const ClipTestResult& test) { return isAnother(test.path); });
+    clips.tests.removeIf([&](const ClipTestResult& test) { return !same.contains(test.path); });
     clips.comparisons = earlier.stillComparisons.value_or(QList<StillComparison>());
-    clips.comparisons.removeIf([&](const StillComparison& comparison) { return isAnother(comparison.clip); });
+    clips.comparisons.removeIf(
+        [&](const StillComparison& comparison) { return !same.contains(comparison.clip); });
     keptIssues = issuesOf(clips);
+}
+
+// Every clip is in the card's report and in the lists, also one that nobody looks at this time.
+void CardRun::keepFacts() {
+    QMap<QString, ClipMetadata> known;
+    const QSet<QString> same = sameFiles(record);
+    if (const auto before = LocalReports::cardReport(record))
+        for (const CardReport::Clip& clip : before->clips)
+            if (same.contains(clip.meta.path)) known[clip.meta.path] = clip.meta;
+    for (const ClipRef& clip : plan.card.clips) {
+        ClipMetadata facts = known.value(clip.mediaPath, ClipMetadataReader::listed(clip));
+        facts.cameraName = plan.cameraName;
+        if (!facts.model && !plan.model.isEmpty()) facts.model = plan.model;
+        clips.metadata << facts;
+    }
+    clips.stills =
+        Stills::saved(Stills::cardFolder(record, project->name, context->history->cards()), known.keys());
 }
 
 QList<Issue> CardRun::issuesOf(const ClipStage::Result& verdicts) const {
@@ -368,7 +422,7 @@ void CardRun::analyse() {
     ClipStage stage(card, copies, options, stills, project->settings.language, pipeline.cancel);
     stage.patience = pipeline.patience;
     stage.onProgress = [&](const CopyProgress& progress) { tell(PipelineStage::analysing, progress); };
-    ClipStage::Result found = stage.run();
+    const ClipStage::Result found = stage.run();
     issues << found.issues;
 
     // What was not looked at this time stays as it was.
@@ -383,9 +437,13 @@ void CardRun::analyse() {
         });
     });
     keptIssues = issuesOf(clips);
-    found.tests << clips.tests;
-    found.comparisons << clips.comparisons;
-    clips = found;
+    clips.tests = found.tests + clips.tests;
+    clips.comparisons = found.comparisons + clips.comparisons;
+    for (const ClipMetadata& clip : std::as_const(found.metadata)) {
+        *std::ranges::find(clips.metadata, clip.path, &ClipMetadata::path) = clip;
+        clips.stills.remove(clip.path);
+    }
+    clips.stills.insert(found.stills);
     saveFindings([&](CardRecord& stored) { noteVerdicts(stored); });
 }
 

@@ -38,6 +38,9 @@ private:
     void copy();
     void writeHashLists();
     void noteCopies();
+    QSet<QString> sameFiles(const CardRecord& earlier) const;
+    void keepFacts();
+    void keepDeleted(const CardRecord& earlier, CardRecord& stored) const;
     void keepVerdicts(const CardRecord& earlier);
     QList<Issue> issuesOf(const ClipStage::Result& verdicts) const;
     void noteDrives();

@@ -1,12 +1,13 @@
 #include <QDir>
 
 #include "Account/Distribution.h"
+#include "Automation/CardPapers.h"
 #include "Automation/CardRun.h"
 #include "Engine/AppleDouble.h"
 #include "Lock/CardLock.h"
 #include "Projects/FolderTemplate.h"
 #include "Reports/ContentList.h"
-#include "Reports/ReportHTML.h"
+#include "Reports/LocalReports.h"
 #include "Support/IssueCode.h"
 #include "Support/Paths.h"
 
@@ -24,8 +25,10 @@ void CardRun::writeReport() {
     const CardReport page =
         CardReport::build(*project, record, job, clips.metadata, record.clipTests, clips.stills,
                           clips.comparisons, std::nullopt, context->clock->now());
-    const auto pdf = context->pdfRenderer ? context->pdfRenderer(ReportHTML::card(page)) : std::nullopt;
-    report = ReportWriter::writeCard(page, reportFolders(), project->name, pdf, pipeline.patience);
+    QList<QString> silent;
+    for (const Drive& drive : std::as_const(drives))
+        if (drive.failure) silent << drive.volume.mountPath;
+    report = CardPapers::write(*context, page, {reportFolders(), silent}, pipeline.patience);
     for (Drive& drive : drives) {
         const auto isThere = [&](const QString& file) { return Paths::liesIn(file, drive.folders.reports); };
         if (drive.failure || std::ranges::any_of(report.files, isThere)) continue;
@@ -36,10 +39,7 @@ void CardRun::writeReport() {
                  u"The report could not be written on “%1”. Check the drive."_s, drive.volume.name),
             drive.folders.reports);
     }
-    saveFindings([&](CardRecord& stored) {
-        stored.reportFiles = report.files;
-        stored.reportSHA256 = report.sha256;
-    });
+    saveFindings([](CardRecord&) {});
 }
 
 void CardRun::lockCard() {
@@ -92,7 +92,7 @@ void CardRun::lockCard() {
 }
 
 void CardRun::writeExports() {
-    const auto folder = ReportWriter::dayFolder(project->name, plan.day);
+    const auto folder = LocalReports::folder(record, project->name, context->history->cards());
     if (copies.isEmpty() || clips.metadata.isEmpty() || !folder) return;
     QList<ExportClip> list;
     for (const ClipMetadata& clip : std::as_const(clips.metadata))

@@ -50,6 +50,8 @@ struct ClipMetadata {
     std::optional<QString> unreadable;
 
     std::optional<Timecode> timecode() const { return fileTimecode ? fileTimecode : audioTimecode; }
+    // Whether somebody has looked into the media file itself: whoever does leaves one of these.
+    bool wasOpened() const { return unreadable || sources.contains(u"avfoundation"_s); }
 
     JSON_FIELDS(ClipMetadata, name, path, cameraName, model, serial, codec, width, height, fps,
                 durationSeconds, durationFrames, colorProfile, gamma, primaries, lens, iso, whiteBalance,

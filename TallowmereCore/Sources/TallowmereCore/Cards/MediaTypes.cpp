@@ -70,7 +70,7 @@ constexpr Row table[] = {
     {"rmd",  sidecar},
     {"ale",  sidecar},
     {"mhl",  sidecar},
-    {"csv",  sidecar},
+    {"csv",  sidecar,                                                  noContent},
     {"json", sidecar},
     {"w64",  other,                                                    cardSound},
     {"rf64", other,                                                    cardSound},

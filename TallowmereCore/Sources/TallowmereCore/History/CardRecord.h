@@ -92,6 +92,7 @@ struct CardRecord {
     // Tells which of two copies began later, whatever the clock said: History::nextEvent when it began.
     std::optional<qint64> begunAs;
     std::optional<QList<QString>> furtherDays;  // the shooting days after its first on which it was copied
+    std::optional<QString> fileDates, startedDates;  // of `files` and `startedFiles`, as FileDates packs them
 
     // The one rule that frees a card: every copy that was planned is verified, on at least two different
     // physical drives, the card was read twice, nothing blocks, and whatever needs it was acknowledged.
@@ -120,6 +121,7 @@ struct CardRecord {
                 serial, letter, cameraName, roll, day, dayNumber, createdAt, status, copies, files,
                 fileHashes, totalBytes, clipCount, notes, lockedAt, unlockedAt, lockBackupPath, reportSHA256,
                 issues, suspectReader, secondReadDone, lastMHLCheck, clipTests, clipNotes, stillComparisons,
-                reportFiles, startedFiles, rollFolder, earlierCopies, begunAs, furtherDays)
+                reportFiles, startedFiles, rollFolder, earlierCopies, begunAs, furtherDays, fileDates,
+                startedDates)
     bool operator==(const CardRecord&) const = default;
 };

@@ -130,7 +130,8 @@ Hit hitFor(const CardRecord& card, const QString& path, quint64 size, const Moun
     hit.day = card.day;
     hit.dayNumber = card.dayNumber;
     if (card.clipNotes && card.clipNotes->contains(path)) hit.note = card.clipNotes->value(path);
-    for (const VerifiedCopy& copy : card.copies) hit.places << placeOf(copy, path, mounted);
+    if (card.files.contains(path))
+        for (const VerifiedCopy& copy : card.copies) hit.places << placeOf(copy, path, mounted);
     for (const VerifiedCopy& copy : earlierCopies(card, path, size))
         hit.places << placeOf(copy, path, mounted);
     return hit;
@@ -147,6 +148,16 @@ void lowerCase(const QString& path, QString& buffer) {
         }
         *to++ = c >= u'A' && c <= u'Z' ? QChar(c.unicode() | 0x20) : c;
     }
+}
+
+// Also the files that were deleted on the card since, where a copy still has them.
+QMap<QString, quint64> everyFile(const CardRecord& card) {
+    QMap<QString, quint64> files = card.files;
+    if (card.earlierCopies)
+        for (const EarlierCopy& earlier : *card.earlierCopies)
+            for (auto file = earlier.files.begin(); file != earlier.files.end(); ++file)
+                if (!files.contains(file.key())) files.insert(file.key(), *file);
+    return files;
 }
 
 struct Match {
@@ -167,7 +178,8 @@ QList<Match> matches(const CardRecord& card, const QStringList& words,
     }
     QList<Match> found;
     QString path;
-    for (auto file = card.files.begin(); file != card.files.end() && !stopped(); ++file) {
+    const QMap<QString, quint64> files = everyFile(card);
+    for (auto file = files.begin(); file != files.end() && !stopped(); ++file) {
         const QStringView name = lastComponent(file.key());
         if (name.startsWith(u'.') || (onlyClips && !MediaTypes::ofFile(name).is(MediaUse::found))) continue;
         if (!open.isEmpty()) {

@@ -2,6 +2,8 @@
 
 #include <QHash>
 
+#include "Cards/MediaTypes.h"
+#include "History/CardComparison.h"
 #include "Scan/Fingerprint.h"
 #include "Support/Paths.h"
 #include "Support/Text.h"
@@ -55,14 +57,25 @@ const VerifiedCopy* findPlace(const QList<VerifiedCopy>& copies, const VerifiedC
     return found == copies.end() ? nullptr : &*found;
 }
 
-// Keeps a copy that no longer counts, unless its place is taken by one that does.
-void keepEarlier(CardRecord& record, const EarlierCopy& earlier) {
+// Keeps a copy that no longer counts. Where one that does has taken its place, only what the card has no more
+// is left of it: clips that were deleted there since.
+void keepEarlier(CardRecord& record, EarlierCopy earlier) {
+    if (findPlace(record.copies, earlier.copy)) {
+        earlier.files.removeIf([&](const std::pair<const QString&, quint64&>& file) {
+            return record.files.contains(file.first) || !MediaTypes::isFootage(file.first);
+        });
+        if (earlier.files.isEmpty()) return;
+    }
     QList<EarlierCopy> kept = record.earlierCopies.value_or(QList<EarlierCopy>());
-    if (findPlace(record.copies, earlier.copy) ||
-        std::any_of(kept.begin(), kept.end(),
-                    [&](const EarlierCopy& other) { return isSamePlace(other.copy, earlier.copy); }))
-        return;
-    kept.append(earlier);
+    const auto known = std::ranges::find_if(
+        kept, [&](const EarlierCopy& other) { return isSamePlace(other.copy, earlier.copy); });
+    if (known == kept.end()) {
+        kept.append(earlier);
+    } else {
+        for (auto file = earlier.files.begin(); file != earlier.files.end(); ++file)
+            if (!known->files.contains(file.key()) && MediaTypes::isFootage(file.key()))
+                known->files.insert(file.key(), *file);
+    }
     record.earlierCopies = kept;
 }
 
@@ -228,28 +241,37 @@ QSet<QString> History::usedRolls(const QUuid& project) const {
 
 std::optional<CardRecord> History::previousRecord(const QUuid& project,
                                                   const std::optional<QString>& volumeUUID,
-                                                  const ScanResult& scan) const {
+                                                  const ScanResult& scan,
+                                                  const HoldsContent& holdsContent) const {
     if (!volumeUUID) return std::nullopt;
-    QHash<QString, quint64> onCard;
-    for (const ScannedFile& file : scan.files)
-        if (!onCard.contains(file.relativePath)) onCard.insert(file.relativePath, file.size);
-
+    // First those of which files were recorded, the newest first.
     const auto state = snapshot();
-    QList<const CardRecord*> newestFirst;
-    for (auto card = state->data.cards.crbegin(); card != state->data.cards.crend(); ++card)
-        if (card->projectID == project && card->cardVolumeUUID == volumeUUID) newestFirst.append(&*card);
-
-    for (const CardRecord* card : newestFirst)
-        if (!card->files.isEmpty() && includes(onCard, card->files)) return *card;
-
-    std::optional<QString> fingerprint;
-    for (const CardRecord* card : newestFirst) {
-        if (!card->isUnfinishedCopy()) continue;
-        if (!fingerprint) fingerprint = Fingerprint::compute(scan, volumeUUID);
-        if (card->fingerprint == *fingerprint) return *card;
-        if (card->startedFiles && !card->startedFiles->isEmpty() && includes(onCard, *card->startedFiles))
-            return *card;
+    QList<const CardRecord*> records, unfinished;
+    for (auto card = state->data.cards.crbegin(); card != state->data.cards.crend(); ++card) {
+        if (card->projectID != project || card->cardVolumeUUID != volumeUUID) continue;
+        if (!card->files.isEmpty()) records << &*card;
+        if (card->isUnfinishedCopy()) unfinished << &*card;
     }
+    records << unfinished;
+    if (records.isEmpty()) return std::nullopt;
+
+    const QString fingerprint = Fingerprint::compute(scan, volumeUUID);
+    QList<std::pair<const CardRecord*, QList<ScannedFile>>> doubtful;
+    for (const CardRecord* record : std::as_const(records)) {
+        if (record->fingerprint == fingerprint) return *record;
+        const CardComparison comparison = CardComparison::of(*record, scan);
+        switch (comparison.answer) {
+            case CardComparison::Answer::same:
+                return *record;
+            case CardComparison::Answer::doubtful:
+                doubtful.emplace_back(record, comparison.toCompare);
+                break;
+            case CardComparison::Answer::another:
+                break;
+        }
+    }
+    for (const auto& [record, files] : std::as_const(doubtful))
+        if (holdsContent && holdsContent(*record, files)) return *record;
     return std::nullopt;
 }
 
@@ -281,9 +303,7 @@ std::optional<CardRecord> History::laterBackup(const CardRecord& record) const {
             candidate.status != CardStatus::verified || candidate.copies.isEmpty())
             continue;
         if (candidate.fingerprint == record.fingerprint) return candidate;
-        if (record.startedFiles && !record.startedFiles->isEmpty() && isLater(candidate, record) &&
-            includes(candidate.files, *record.startedFiles))
-            return candidate;
+        if (isLater(candidate, record) && CardComparison::isBackedUp(record, candidate)) return candidate;
     }
     return std::nullopt;
 }

@@ -36,10 +36,13 @@ public:
     std::optional<CardRecord> record(const QUuid& id) const;
     QSet<QString> usedRolls(const QUuid& project) const;
 
-    // The record of an earlier offload of this card in the project: every file it recorded is still there, or
-    // it never finished and the card is the same.
+    // Whether files on the card have the content that a record knows of them.
+    using HoldsContent = std::function<bool(const CardRecord&, const QList<ScannedFile>&)>;
+    // The record of an earlier offload of this very card in the project, as CardComparison tells. Where only
+    // the content does, and nobody can look at it, the card is another one.
     std::optional<CardRecord> previousRecord(const QUuid& project, const std::optional<QString>& volumeUUID,
-                                             const ScanResult& scan) const;
+                                             const ScanResult& scan,
+                                             const HoldsContent& holdsContent = nullptr) const;
 
     // The records of a card, in the history's order. One without a volume UUID is known by its name.
     QList<CardRecord> cardsOf(const std::optional<QString>& volumeUUID, const QString& name) const;
@@ -47,7 +50,8 @@ public:
     static bool isLater(const CardRecord& a, const CardRecord& b);
     qint64 nextEvent() const;  // for what is about to be stored, to tell later in which order things happened
 
-    // For an offload that never finished: a later, verified one of the same card.
+    // For an offload that never finished: a verified one of the same content. Names and sizes do not tell:
+    // the camera may have begun again with them.
     std::optional<CardRecord> laterBackup(const CardRecord& record) const;
 
     // The roll folders on every drive, relative to its root. Such drives are never formatted unasked.

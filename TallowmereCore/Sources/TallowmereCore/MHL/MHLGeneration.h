@@ -28,6 +28,7 @@ struct MHLFileEntry {
     quint64 size = 0;
     std::optional<Date> lastModification;
     QList<MHLHashValue> hashes;
+    std::optional<QString> previousPath = {};  // in earlier lists: it was renamed
 
     // The first checksum in this algorithm.
     std::optional<QString> hash(HashAlgorithm algorithm) const {
@@ -36,7 +37,7 @@ struct MHLFileEntry {
         return std::nullopt;
     }
 
-    JSON_FIELDS(MHLFileEntry, path, size, lastModification, hashes)
+    JSON_FIELDS(MHLFileEntry, path, size, lastModification, hashes, previousPath)
     bool operator==(const MHLFileEntry&) const = default;
 };
 

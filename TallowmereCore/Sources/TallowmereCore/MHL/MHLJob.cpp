@@ -7,6 +7,7 @@
 
 #include "Files/AppLog.h"
 #include "Files/WholeFile.h"
+#include "MHL/FolderLists.h"
 #include "MHL/ListFiles.h"
 #include "MHL/MHLChain.h"
 #include "MHL/MHLIgnore.h"
@@ -250,6 +251,12 @@ MHLJob::Result MHLJob::write(const JobState& job, const MHLCreator& creator, con
                 patience, [shared, &destination, creator, hasCard, now = clock.now()](Heartbeat& heart) {
                     Lists lists(*shared, destination, now, heart);
                     const QString file = lists.write(creator, hasCard);
+                    try {
+                        heart.beat();
+                        FolderLists::extend(*shared, destination, creator, FixedClock(now));
+                    } catch (const TMError& error) {
+                        AppLog::write(u"the card's lists do not go on: "_s + error.description());
+                    }
                     return std::pair(file, lists.contradictions);
                 });
             if (!lists) throw TMError::io(u"write "_s + destination.rootPath, ETIMEDOUT);

@@ -18,6 +18,7 @@ const QString processInfo = u"processinfo"_s;
 const QString contentName = u"content"_s;
 const QString structureName = u"structure"_s;
 const QString pathName = u"path"_s;
+const QString previousPathName = u"previousPath"_s;
 const QString hashDateName = u"hashdate"_s;
 const QString modificationName = u"lastmodificationdate"_s;
 
@@ -61,6 +62,7 @@ private:
         MHLFileEntry file{name(path), 0, date(path, modificationName), {}};
         if (const auto size = path.attr(u"size"_s))
             file.size = quint64(std::max<qint64>(0, Numbers::whole(*size).value_or(0)));
+        if (const auto before = entry.child(previousPathName)) file.previousPath = before->text;
         for (const auto& child : entry.children) {
             const auto algorithm = fromRawValue<HashAlgorithm>(child->name);
             if (!algorithm) continue;
@@ -111,6 +113,25 @@ void fold(MHLFileEntry& known, const MHLFileEntry& newer) {
         known.hashes << hash;
     }
     known.size = newer.size;
+}
+
+// What is known of a renamed file belongs to its new name. Files can have changed names with each other.
+// Gives the old keys by the new ones.
+QMap<QString, QString> followRenames(const MHLGeneration& list, MHLReader::Entries& entries) {
+    QMap<QString, QString> renamed;
+    MHLReader::Entries moved;
+    for (const MHLFileEntry& file : list.files) {
+        if (!file.previousPath) continue;
+        const QString from = MHLReader::key(*file.previousPath), to = MHLReader::key(file.path);
+        const auto known = entries.constFind(from);
+        if (known == entries.constEnd() || from == to) continue;
+        moved.insert(to, *known);
+        moved[to].path = file.path;
+        renamed.insert(to, from);
+    }
+    for (const QString& from : std::as_const(renamed)) entries.remove(from);
+    entries.insert(moved);
+    return renamed;
 }
 
 }  // namespace
@@ -182,6 +203,7 @@ QList<MHLGeneration> MHLReader::history(const QString& root) {
 MHLReader::Entries MHLReader::latestHashes(const QList<MHLGeneration>& generations) {
     Entries entries;
     for (const MHLGeneration& generation : generations) {
+        followRenames(generation, entries);
         for (const MHLFileEntry& file : generation.files) {
             const auto known = entries.find(key(file.path));
             if (known == entries.end())
@@ -198,6 +220,11 @@ MHLReader::Entries MHLReader::expectedHashes(const QList<MHLGeneration>& generat
     QSet<QString> unproved;  // files of which nothing but failed checks is known
     for (const MHLGeneration& generation : generations) {
         const bool isTransfer = generation.process == QLatin1String("transfer");
+        const QSet<QString> before = unproved;
+        const auto renamed = followRenames(generation, entries);
+        for (const QString& from : renamed) unproved.remove(from);
+        for (auto name = renamed.begin(); name != renamed.end(); ++name)
+            if (before.contains(*name)) unproved.insert(name.key());
         for (const MHLFileEntry& file : generation.files) {
             const QString path = key(file.path);
             const bool isFailedCheck = !isTransfer && isDoubtful(file);

@@ -58,6 +58,13 @@ std::optional<Date> originationDate(const BWFInfo& bwf) {
 
 }  // namespace
 
+ClipMetadata ClipMetadataReader::listed(const ClipRef& clip) {
+    ClipMetadata metadata(clip.name, clip.mediaPath);
+    if (clip.meta) apply(*clip.meta, metadata);
+    finishTimecode(metadata);
+    return metadata;
+}
+
 ClipMetadata ClipMetadataReader::read(const ClipRef& clip, const QString& cardRoot,
                                       const MetadataOptions& options) {
     const double ltcSeconds = options.scanAudioLTC ? options.ltcScanSeconds : 0;
@@ -67,11 +74,9 @@ ClipMetadata ClipMetadataReader::read(const ClipRef& clip, const QString& cardRo
 ClipMetadata ClipMetadataReader::read(const ClipRef& clip, const QString& cardRoot,
                                       const ClipMetadata& probed, const MetadataOptions& options,
                                       const CancelToken* cancel) {
-    ClipMetadata metadata(clip.name, clip.mediaPath);
+    ClipMetadata metadata = listed(clip);
     const QString mediaFile = cardRoot + u'/' + clip.mediaPath;
-    if (clip.meta)
-        apply(*clip.meta, metadata);
-    else if (clip.sidecarPath)
+    if (!clip.meta && clip.sidecarPath)
         CinemaFormats::applySidecar(cardRoot + u'/' + *clip.sidecarPath, metadata);
     merge(probed, metadata);
     if (options.useFFprobe && (!metadata.codec || !metadata.fps))

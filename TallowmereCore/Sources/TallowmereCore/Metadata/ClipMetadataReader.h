@@ -9,6 +9,9 @@
 // Merges what every source knows about a clip into one record. The first source that knows a value wins.
 namespace ClipMetadataReader {
 
+// What the list of the card's clips knows already. Opens no file.
+ClipMetadata listed(const ClipRef& clip);
+
 // Never fails: what cannot be read contributes nothing.
 ClipMetadata read(const ClipRef& clip, const QString& cardRoot, const MetadataOptions& options = {});
 

@@ -1,5 +1,7 @@
 #include "Metadata/SonyXML.h"
 
+#include <cmath>
+
 #include "Hashing/Hashing.h"
 #include "Metadata/SerialNumber.h"
 #include "Support/ISO8601.h"
@@ -35,6 +37,11 @@ void readCreationDate(const Node& node, SonyClipMeta& meta) {
 void readTimecode(const Node& table, SonyClipMeta& meta) {
     if (!table) return;
     meta.tcFps = Numbers::real(attribute(table, "tcFps").value_or(QString()));
+    std::optional<double> pairsPerSecond;
+    if (attribute(table, "halfStep") == u"true"_s && meta.tcFps) {
+        pairsPerSecond = meta.tcFps;
+        *meta.tcFps *= 2;
+    }
     const QList<Node> changes = table->childrenNamed(u"LtcChange"_s);
     if (changes.isEmpty()) return;
 
@@ -45,7 +52,7 @@ void readTimecode(const Node& table, SonyClipMeta& meta) {
         break;
     }
     if (const auto value = attribute(start, "value")) {
-        const SonyXML::LtcValue ltc = SonyXML::decodeLtcValue(*value);
+        const SonyXML::LtcValue ltc = SonyXML::decodeLtcValue(*value, pairsPerSecond);
         meta.startTimecode = ltc.text;
         meta.dropFrame = ltc.timecode.dropFrame;
     }
@@ -55,7 +62,7 @@ void readTimecode(const Node& table, SonyClipMeta& meta) {
     for (const Node& change : changes) {
         const auto value = attribute(change, "value");
         if (!value) continue;
-        const qint64 count = SonyXML::decodeLtcValue(*value).timecode.frames(*meta.tcFps);
+        const qint64 count = SonyXML::decodeLtcValue(*value, pairsPerSecond).timecode.frames(*meta.tcFps);
         // One frame back is how cameras round.
         if (previous && count < *previous - 1) meta.timecodeRunsBackwards = true;
         previous = count;
@@ -124,14 +131,18 @@ std::optional<SonyClipMeta> SonyXML::parseFile(const QString& path) {
     }
 }
 
-SonyXML::LtcValue SonyXML::decodeLtcValue(const QString& value) {
+SonyXML::LtcValue SonyXML::decodeLtcValue(const QString& value, std::optional<double> pairsPerSecond) {
     const QByteArray bytes = Hashing::hexToBytes(value);
     if (bytes.size() != 4) return {value, {}};
     const auto digits = [&](int index, int tensMask) {
         const int byte = quint8(bytes[index]);
         return (byte >> 4 & tensMask) * 10 + (byte & 15);
     };
-    const Timecode timecode{digits(3, 3), digits(2, 7), digits(1, 7), digits(0, 3), (bytes[0] & 0x40) != 0};
+    Timecode timecode{digits(3, 3), digits(2, 7), digits(1, 7), digits(0, 3), (bytes[0] & 0x40) != 0};
+    if (pairsPerSecond) {
+        const bool isSecond = bytes[std::round(*pairsPerSecond) == 25 ? 3 : 1] & 0x80;
+        timecode.ff = 2 * timecode.ff + (isSecond ? 1 : 0);
+    }
     return {timecode.description(), timecode};
 }
 

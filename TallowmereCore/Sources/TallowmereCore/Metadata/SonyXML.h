@@ -16,7 +16,10 @@ struct LtcValue {
     Timecode timecode;
 };
 // Four bytes in hexadecimal digits: frames, seconds, minutes, hours.
-LtcValue decodeLtcValue(const QString& value);
+//
+// The digits have no room for more than 39 frames. So at 50 and 60 frames a second they count pairs, and a
+// bit marks the second frame of a pair: which one depends on the pairs in a second.
+LtcValue decodeLtcValue(const QString& value, std::optional<double> pairsPerSecond = std::nullopt);
 
 // Seconds east of UTC at the end of a date text: "Z", "+02:00".
 std::optional<qint64> parseOffset(const QString& date);

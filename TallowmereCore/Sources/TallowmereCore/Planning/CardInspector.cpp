@@ -1,5 +1,8 @@
 #include "Planning/CardInspector.h"
 
+#include <QFileInfo>
+#include <QRegularExpression>
+
 #include "Cards/MediaTypes.h"
 #include "Metadata/SonyModels.h"
 #include "Metadata/SonyXML.h"
@@ -125,7 +128,28 @@ std::optional<QString> commonLetter(const QList<ClipRef>& clips) {
     return common && common->size() == 1 ? std::optional(*common->begin()) : std::nullopt;
 }
 
-void readNames(const CardListing& listing, CardInfo& card) {
+bool liesInDCIM(const QString& path) {
+    return (u'/' + path).contains(u"/DCIM/"_s, Qt::CaseInsensitive);
+}
+
+// Cameras number whatever they record into DCIM in one series, photos and clips of every kind. So the number
+// that one kind lacks may be another's. These are the last four digits of all names there.
+QSet<qint64> sharedNumbers(const ScanResult& scan, const QList<ClipRef>& clips) {
+    static const QRegularExpression lastFour(u"[0-9]{4}\\z"_s);
+    QSet<qint64> numbers;
+    if (!std::ranges::all_of(clips, [](const ClipRef& clip) { return liesInDCIM(clip.mediaPath); }))
+        return numbers;
+    for (const ScannedFile& file : scan.files) {
+        const MediaType type = MediaTypes::ofFile(file.relativePath);
+        if (!liesInDCIM(file.relativePath) || !(type.is(MediaUse::cardPhoto) || type.is(MediaUse::cardClip)))
+            continue;
+        const auto match = lastFour.match(QFileInfo(file.relativePath).completeBaseName());
+        if (match.hasMatch()) numbers.insert(match.captured().toInt());
+    }
+    return numbers;
+}
+
+void readNames(const CardListing& listing, const ScanResult& scan, CardInfo& card) {
     std::optional<ParsedClipName> first;
     QStringList rolls, names;
     for (const ClipRef& clip : std::as_const(card.clips)) {
@@ -148,6 +172,10 @@ void readNames(const CardListing& listing, CardInfo& card) {
                              text(u"Die Clips tragen mehrere Rollennummern: %1."_s,
                                   u"Clips carry several roll numbers: %1."_s, rolls.join(u", "_s)));
     card.clipNumberGaps = ClipNames::gaps(names);
+    if (!card.clipNumberGaps.isEmpty()) {
+        const QSet<qint64> taken = sharedNumbers(scan, card.clips);
+        card.clipNumberGaps.removeIf([&](qint64 number) { return taken.contains(number % 10'000); });
+    }
     if (!card.clipNumberGaps.isEmpty())
         card.issues << warning(
             "clip-gap",
@@ -225,7 +253,7 @@ CardInfo CardInspector::inspect(const QString& root, const ScanResult& scan,
 
     readCamera(readings, card);
     fillIn(card);
-    readNames(listing, card);
+    readNames(listing, scan, card);
     findEmptyFiles(scan, card);
     findIncompleteClips(scan, readings, card);
     if (card.family == CardFamily::unknown)

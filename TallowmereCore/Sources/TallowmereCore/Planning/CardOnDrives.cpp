@@ -5,7 +5,10 @@
 #include <filesystem>
 #include <future>
 
+#include "Cards/MediaTypes.h"
+#include "Files/AppLog.h"
 #include "Files/RawIO.h"
+#include "Planning/SameContent.h"
 #include "Scan/FileScanner.h"
 #include "Support/Paths.h"
 #include "Support/Text.h"
@@ -52,27 +55,55 @@ bool CardOnDrives::Drive::holds(const QString& folder, const CardOnDrives& card)
 CardOnDrives::Comparison CardOnDrives::Drive::compare(const QString& folder, const CardOnDrives& card) {
     if (!holds(folder, card)) return {};
     if (!compared.contains(folder))
-        compared[folder] = ask(Comparison(), card, [folder, files = card.scan.files](Heartbeat& heart) {
-            Comparison result;
-            for (const ScannedFile& file : files) {
-                const auto status = RawIO::stat(folder + u'/' + file.relativePath);
-                heart.beat();
-                if (!status) continue;
-                const bool isSame = S_ISREG(status->st_mode) && quint64(status->st_size) == file.size;
-                ++(isSame ? result.same : result.different);
-            }
-            return result;
+        compared[folder] = ask(Comparison(), card, [folder, scan = card.scan](Heartbeat& heart) {
+            return CardOnDrives::compare(scan, folder, heart);
         });
     return compared[folder];
 }
 
-bool CardOnDrives::Drive::canContinue(const QString& folder, bool isOwn, const CardOnDrives& card) {
+bool CardOnDrives::Drive::canContinue(const QString& folder, Claim claim, const CardOnDrives& card) {
     if (!holds(folder, card)) return true;
     const Comparison found = compare(folder, card);
+    if (claim == Claim::copied && found.hasOwnClip) return true;
+    if (found.hasOtherClip) return false;
+    if (claim == Claim::stopped && found.hasOwnClip) return true;
     if (found.different > 0) return false;
-    if (isOwn && found.same > 0) return true;
-    return ask(true, card,
+    // Something lies there, and whoever does not answer can't say what.
+    return ask(false, card,
                [folder, scan = card.scan](Heartbeat& heart) { return holdsOnly(scan, folder, heart); });
+}
+
+CardOnDrives::Comparison CardOnDrives::compare(const ScanResult& card, const QString& folder,
+                                               Heartbeat& heart) {
+    const bool clipsTell = std::ranges::any_of(
+        card.files, [](const ScannedFile& file) { return MediaTypes::isFootage(file.relativePath); });
+    Comparison result;
+    QList<ScannedFile> shared;  // photos of two cameras can have equal names and sizes
+    for (const ScannedFile& file : card.files) {
+        const auto status = RawIO::stat(folder + u'/' + file.relativePath);
+        heart.beat();
+        if (!status) continue;
+        const bool isSame = S_ISREG(status->st_mode) && quint64(status->st_size) == file.size;
+        ++(isSame ? result.same : result.different);
+        if (clipsTell && !MediaTypes::isFootage(file.relativePath)) continue;
+        if (isSame)
+            shared << file;
+        else
+            result.hasOtherClip = true;
+    }
+    // Clips rather than their small pictures. One of them may be damaged there.
+    std::ranges::stable_sort(shared, std::greater(), &ScannedFile::size);
+    for (const ScannedFile& file : shared.first(std::min<qsizetype>(shared.size(), 3))) {
+        const QString path = u'/' + file.relativePath;
+        try {
+            result.hasOwnClip = SameContent::beginAlike(card.root + path, folder + path, heart);
+        } catch (const TMError& error) {
+            AppLog::write(u"%1 not compared: %2"_s.arg(folder, error.description()));
+        }
+        if (result.hasOwnClip) return result;
+    }
+    if (!shared.isEmpty()) result.hasOtherClip = true;
+    return result;
 }
 
 CardOnDrives::CardOnDrives(const ScanResult& scan, const QList<QString>& roots,
@@ -103,13 +134,16 @@ QList<QString> CardOnDrives::holding(const QList<QString>& folder) {
 
 qint64 CardOnDrives::matchedFiles(const QList<QString>& folder) {
     const QString path = u'/' + folder.join(u'/');
-    const auto answers = askAll([&](Drive& drive) { return drive.compare(drive.root + path, *this).same; });
+    const auto answers = askAll([&](Drive& drive) {
+        const Comparison found = drive.compare(drive.root + path, *this);
+        return found.hasOwnClip ? found.same : 0;
+    });
     return answers.isEmpty() ? 0 : *std::ranges::max_element(answers);
 }
 
-bool CardOnDrives::canContinue(const QList<QString>& folder, bool isOwn) {
+bool CardOnDrives::canContinue(const QList<QString>& folder, Claim claim) {
     const QString path = u'/' + folder.join(u'/');
     return !askAll([&](Drive& drive) {
-                return drive.canContinue(drive.root + path, isOwn, *this);
+                return drive.canContinue(drive.root + path, claim, *this);
             }).contains(false);
 }

@@ -5,9 +5,10 @@
 #include "Scan/ScanResult.h"
 #include "Support/TimedCall.h"
 
-// How much of a card lies in a folder on the drives. Only lists folders and asks for sizes: what is really
-// the same is left to the copy's checksums. All drives are asked at once, and each once for each folder.
-// After a drive was silent for too long, everything else on it counts as absent.
+// How much of a card lies in a folder on the drives. Its clips, photos and recordings tell whether the folder
+// is the card's own: small files are alike on many cards. Names and sizes are compared, and the beginning of
+// one clip; what is really the same is left to the copy's checksums. All drives are asked at once, and each
+// once for each folder. After a drive was silent for too long, everything else on it counts as absent.
 class CardOnDrives {
 public:
     CardOnDrives(const ScanResult& scan, const QList<QString>& roots, std::chrono::duration<double> patience);
@@ -15,12 +16,17 @@ public:
     // The names of the drives on which the folder holds anything, in the order of the drives.
     QList<QString> holding(const QList<QString>& folder);
 
-    // The most files of the card that lie there on any one drive, by path and size.
+    // The most files of the card that lie there on any one drive, by path and size; none where the folder is
+    // another card's.
     qint64 matchedFiles(const QList<QString>& folder);
 
-    // Whether the card's files can go there on every drive without meeting anything else. The card's own
-    // folder may hold more, as long as none of its files has another size.
-    bool canContinue(const QList<QString>& folder, bool isOwn);
+    enum class Claim {
+        none,     // the folder may only hold files of the card
+        stopped,  // the card's copy began there: it may hold more, as long as no clip has another size
+        copied,   // the card was copied there: what is damaged is copied again
+    };
+    // Whether the card's files can go there on every drive without meeting another card.
+    bool canContinue(const QList<QString>& folder, Claim claim);
 
     qint64 totalFiles() const { return scan.files.size(); }
 
@@ -28,7 +34,10 @@ private:
     struct Comparison {
         qint64 same = 0;
         qint64 different = 0;
+        bool hasOwnClip = false;    // or whatever else tells whose folder it is
+        bool hasOtherClip = false;  // of the same name
     };
+    static Comparison compare(const ScanResult& card, const QString& folder, Heartbeat& heart);
 
     class Drive {
     public:
@@ -36,7 +45,7 @@ private:
 
         bool holds(const QString& folder, const CardOnDrives& card);
         Comparison compare(const QString& folder, const CardOnDrives& card);
-        bool canContinue(const QString& folder, bool isOwn, const CardOnDrives& card);
+        bool canContinue(const QString& folder, Claim claim, const CardOnDrives& card);
 
         const QString root;
 

@@ -16,7 +16,10 @@ LText ResumedCopy::text() const {
         roll, matchedFiles, totalFiles);
 }
 
+bool CardPlan::isUnchanged() const {
+    return previous && !fingerprint.isEmpty() && (fingerprint == previous->fingerprint || holdsNothingNew);
+}
+
 std::optional<CardRecord> CardPlan::unchangedSafeRecord() const {
-    const bool isUnchanged = previous && !fingerprint.isEmpty() && fingerprint == previous->fingerprint;
-    return isUnchanged && previous->wasSafeToFormat() ? previous : std::nullopt;
+    return isUnchanged() && previous->wasSafeToFormat() ? previous : std::nullopt;
 }

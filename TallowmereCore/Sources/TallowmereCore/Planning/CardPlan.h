@@ -46,13 +46,16 @@ struct CardPlan {
     QList<QString> reportComponents;  // may be empty
     QList<QList<QString>> extraFolders;
     QList<Issue> issues;
-    std::optional<CardRecord> previous;  // the card's earlier offload
+    std::optional<CardRecord> previous;    // the card's earlier offload
     QUuid recordID = QUuid::createUuid();  // of the record that its copy goes on with, or begins
-    bool unknownCamera = false;          // copied under the letter X
-    bool autoStart = false;              // needs no answer from the user first
+    bool holdsNothingNew = false;          // since then
+    bool unknownCamera = false;            // copied under the letter X
+    bool autoStart = false;                // needs no answer from the user first
 
     QString rollPath() const { return rollComponents.join(u'/'); }
 
-    // The earlier offload, when it is safe and the card has not changed since: nothing is left to do.
+    // Nothing has come onto the card since its earlier offload.
+    bool isUnchanged() const;
+    // The earlier offload, when it is safe and nothing has come onto the card since: nothing is left to do.
     std::optional<CardRecord> unchangedSafeRecord() const;
 };

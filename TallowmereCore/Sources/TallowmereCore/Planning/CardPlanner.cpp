@@ -1,8 +1,10 @@
 #include "Planning/CardPlanner.h"
 
 #include "Cards/ShootDay.h"
+#include "History/CardComparison.h"
 #include "Planning/CardInspector.h"
 #include "Planning/RollFolder.h"
+#include "Planning/SameContent.h"
 #include "Planning/TargetCheck.h"
 #include "Platform/Mounts.h"
 #include "Projects/CardFolders.h"
@@ -99,6 +101,17 @@ QString nextRoll(const QString& letter, const QList<CardRecord>& cards, const Pl
     return letter + u"%1"_s.arg(last + 1, 3, 10, QLatin1Char('0'));
 }
 
+// A camera that begins again with the same names on the same card would give two rolls one name.
+QString freeRoll(const QString& fromNames, const CardPlan& plan, const History& history) {
+    QSet<QString> taken;
+    for (const CardRecord& card : history.cardsOf(plan.cardVolumeUUID, plan.cardName))
+        if (plan.cardVolumeUUID && card.projectID == plan.projectID && !card.isUnfinishedCopy())
+            taken << card.roll;
+    QString roll = fromNames;
+    for (int number = 2; taken.contains(roll); ++number) roll = fromNames + u'_' + QString::number(number);
+    return roll;
+}
+
 }  // namespace
 
 CardPlan CardPlanner::plan(const QString& cardRoot, const std::optional<VolumeInfo>& cardVolume,
@@ -114,9 +127,16 @@ CardPlan CardPlanner::plan(const QString& cardRoot, const std::optional<VolumeIn
     plan.issues = plan.card.issues;
 
     // A fresh copy is a new one, but the card is still the same.
-    const auto earlier = history.previousRecord(project.id, plan.cardVolumeUUID, scan);
+    const auto earlier =
+        history.previousRecord(project.id, plan.cardVolumeUUID, scan,
+                               [&](const CardRecord& record, const QList<ScannedFile>& files) {
+                                   return SameContent::isRecorded(cardRoot, record, files, patience, cancel);
+                               });
     if (!overrides.freshCopy.value_or(false)) plan.previous = earlier;
-    if (plan.previous) plan.recordID = plan.previous->id;
+    if (plan.previous) {
+        plan.recordID = plan.previous->id;
+        plan.holdsNothingNew = CardComparison::of(*plan.previous, scan).holdsNothingNew;
+    }
 
     planDay(plan, earlier, project, overrides);
     planCamera(plan, earlier, project, history, overrides);
@@ -225,7 +245,7 @@ void CardPlanner::planRoll(CardPlan& plan, const Earlier& earlier, const History
     else if (const auto before = earlier ? usableRoll(earlier->roll) : std::nullopt)
         plan.roll = *before;
     else if (plan.card.kind == CardKind::video && fromNames && fromNames->startsWith(plan.letter))
-        plan.roll = *fromNames;
+        plan.roll = freeRoll(*fromNames, plan, history);
     else
         plan.roll = nextRoll(plan.letter, history.cards(plan.projectID), overrides);
 }

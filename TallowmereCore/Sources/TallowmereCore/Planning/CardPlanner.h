@@ -13,11 +13,12 @@
 // counts as absent.
 class CardPlanner {
 public:
-    explicit CardPlanner(const Clock& clock, std::chrono::duration<double> patience = devicePatience)
-        : clock(clock), patience(patience) {}
+    explicit CardPlanner(const Clock& clock, std::chrono::duration<double> patience = devicePatience,
+                         std::shared_ptr<const CancelToken> cancel = nullptr)
+        : clock(clock), patience(patience), cancel(std::move(cancel)) {}
 
-    // Never fails. Planned again, a card keeps what it had. `project` is a copy that learns the card's camera
-    // and the number of its day; the caller stores that with carryOver().
+    // Fails only with TMError::cancelled. Planned again, a card keeps what it had. `project` is a copy that
+    // learns the card's camera and the number of its day; the caller stores that with carryOver().
     CardPlan plan(const QString& cardRoot, const std::optional<VolumeInfo>& cardVolume,
                   const ScanResult& scan, Project& project, const History& history,
                   const QList<QString>& destinationRoots, const PlanOverrides& overrides = {}) const;
@@ -43,4 +44,5 @@ private:
 
     const Clock& clock;
     const std::chrono::duration<double> patience;
+    const std::shared_ptr<const CancelToken> cancel;
 };

@@ -6,6 +6,8 @@
 
 namespace {
 
+using Claim = CardOnDrives::Claim;
+
 // What a record says of its folder. One that would lead to the drive's root or out of the drive says nothing.
 std::optional<QList<QString>> usable(const std::optional<QList<QString>>& components) {
     if (!components || components->isEmpty()) return std::nullopt;
@@ -58,15 +60,31 @@ void resume(RollFolder& result, const CardPlan& card, const PlanOverrides& overr
     const QString first = result.components.last();
     const bool renamed = rename(result.components, [&](bool isFirst) {
         const QList<QString>& folder = result.components;
-        if (!isFirst || !own) return isReserved(folder, overrides) || !drives.canContinue(folder, false);
+        if (!isFirst || !own)
+            return isReserved(folder, overrides) || !drives.canContinue(folder, Claim::none);
         // A card that was pulled out a moment ago may still hold its folder itself. But another card may have
         // taken the name while next to nothing of this one lay there.
         const bool isLost = isReserved(folder, overrides, card.fingerprint);
-        return (isLost && drives.matchedFiles(folder) == 0) || !drives.canContinue(folder, !isLost);
+        return (isLost && drives.matchedFiles(folder) == 0) ||
+               !drives.canContinue(folder, isLost ? Claim::none : Claim::stopped);
     });
     if (renamed) result.issues << rollExists(first, result.components.last());
     result.resumed = ResumedCopy{card.roll, drives.matchedFiles(result.components), drives.totalFiles()};
     result.issues << Issue(Severity::info, "copy-resumed", result.resumed->text());
+}
+
+// A card that was copied before keeps its folder. On drives that are new to it, another card may have the
+// name.
+void goOn(RollFolder& result, const CardPlan& card, const PlanOverrides& overrides, CardOnDrives& drives) {
+    if (const auto own = folderOfCopies(*card.previous)) result.components = *own;
+    const QString first = result.components.last();
+    const bool renamed = rename(result.components, [&](bool isFirst) {
+        const QList<QString>& folder = result.components;
+        const bool isTaken = isReserved(folder, overrides, card.fingerprint);
+        return (isTaken && drives.matchedFiles(folder) == 0) ||
+               !drives.canContinue(folder, isFirst ? Claim::copied : Claim::none);
+    });
+    if (renamed) result.issues << rollExists(first, result.components.last());
 }
 
 std::optional<ExistingRollFolder> existingFolder(const QList<QString>& folder, CardOnDrives& drives) {
@@ -116,6 +134,6 @@ RollFolder RollFolder::decide(const QList<QString>& planned, const CardPlan& car
     else if (card.previous->isUnfinishedCopy())
         resume(result, card, overrides, drives);
     else
-        result.components = folderOfCopies(*card.previous).value_or(planned);
+        goOn(result, card, overrides, drives);
     return result;
 }

@@ -13,7 +13,6 @@ struct RollFolder {
     QList<Issue> issues;
 
     // `planned` is the folder by the project's templates, `card` what is decided about the card so far.
-    // Nothing is asked of the drives for a card that was copied before: it keeps its folder.
     static RollFolder decide(const QList<QString>& planned, const CardPlan& card,
                              const PlanOverrides& overrides, CardOnDrives& drives);
 };

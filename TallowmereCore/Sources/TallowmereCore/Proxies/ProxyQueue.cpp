@@ -12,6 +12,8 @@
 #include "Platform/Host.h"
 #include "Platform/Mounts.h"
 #include "Projects/FolderTemplate.h"
+#include "Reports/LocalReports.h"
+#include "Reports/ReportWriter.h"
 #include "Support/MainThread.h"
 #include "Support/Paths.h"
 #include "Support/TimedCall.h"
@@ -43,7 +45,8 @@ VolumeFolder::Volume volumeOf(const VerifiedCopy& copy) {
 QList<QString> clipsOf(const CardRecord& record) {
     QList<QString> clips;
     for (const ClipTestResult& test : record.clipTests) clips << test.path;
-    if (!clips.isEmpty()) return clips;
+    if (!clips.isEmpty() && clips.size() >= record.clipCount) return clips;
+    clips.clear();  // somebody has skipped the tests
     for (const QString& path : record.files.keys())
         if (MediaTypes::ofFile(path).is(MediaUse::proxy)) clips << path;
     return clips;
@@ -149,7 +152,7 @@ std::optional<QString> ProxyQueue::add(const CardRecord& record, const Project& 
         }
     }
     const VerifiedCopy& copy = record.copies.first();
-    const QString folder = ProxyQueue::folder(project, record.day, record.roll, copy.rollPath);
+    const QString folder = ProxyQueue::folder(project, record, copy.rollPath);
     const auto drive = Mounts::driveRoot(copy.rollPath);
     const auto size = fromRawValue<ProxyMaker::Size>(project.proxySizeRaw.value_or(QString()));
 
@@ -177,12 +180,13 @@ void ProxyQueue::cancelAll() {
     std::exchange(state->cancel, std::make_shared<CancelToken>())->cancel();
 }
 
-QString ProxyQueue::folder(const Project& project, const QString& day, const QString& roll,
-                           const QString& rollPath) {
+QString ProxyQueue::folder(const Project& project, const CardRecord& card, const QString& rollPath) {
     if (project.proxyOnDrive.value_or(false))
         return u"%1/Proxy/%2"_s.arg(Paths::parent(rollPath), Paths::name(rollPath));
     const QString movies = QStandardPaths::writableLocation(QStandardPaths::MoviesLocation);
-    return u"%1/Vasterline Proxys/%2/%3/%4"_s.arg(movies, FolderTemplate::sanitize(project.name),
-                                                  FolderTemplate::sanitize(day),
-                                                  FolderTemplate::sanitize(roll));
+    // Named like the folder with the card's report, which keeps its name when the project gets another.
+    const auto reports = LocalReports::folder(card, project.name, {});
+    const QString usual = FolderTemplate::sanitize(project.name) + u'/' + FolderTemplate::sanitize(card.day);
+    const QString day = reports ? Paths::below(*reports, ReportWriter::localRoot()).value_or(usual) : usual;
+    return u"%1/Vasterline Proxys/%2/%3"_s.arg(movies, day, FolderTemplate::sanitize(card.roll));
 }

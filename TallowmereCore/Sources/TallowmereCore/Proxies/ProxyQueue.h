@@ -26,9 +26,8 @@ public:
     // Drops what waits and ends the proxy that is being made. From any thread.
     void cancelAll();
 
-    // Where the proxies of a roll lie.
-    static QString folder(const Project& project, const QString& day, const QString& roll,
-                          const QString& rollPath);
+    // Where the proxies of a card lie. `rollPath` is its copy beside which they may be.
+    static QString folder(const Project& project, const CardRecord& card, const QString& rollPath);
 
 private:
     struct State;

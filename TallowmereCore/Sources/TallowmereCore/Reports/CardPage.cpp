@@ -106,7 +106,10 @@ private:
 
     // Of clips that nobody looked at, nothing is known.
     QString duration() const {
-        const bool isKnown = !report.clips.isEmpty() || report.clipCount == 0;
+        const bool isKnown = report.clips.size() >= report.clipCount &&
+                             std::ranges::all_of(report.clips, [](const CardReport::Clip& clip) {
+                                 return clip.meta.durationSeconds || clip.test || clip.meta.wasOpened();
+                             });
         return fmtDuration(isKnown ? std::optional(report.totalDurationSeconds) : std::nullopt);
     }
 

@@ -14,6 +14,14 @@ namespace {
 
 constexpr double usualRate = 25;
 
+// For lists that people open in a spreadsheet: there, a name from a card that begins like a formula would be
+// one.
+QStringList withoutFormulas(QStringList fields) {
+    for (QString& field : fields)
+        if (!field.isEmpty() && u"=+-@\t\r"_s.contains(field.front())) field.prepend(u'\'');
+    return fields;
+}
+
 QString csvRecord(const QStringList& fields) {
     QStringList written;
     for (QString field : fields) {
@@ -137,48 +145,10 @@ QString xmlClip(const ExportClip& clip, qsizetype number) {
     return lines.join(u'\n') + u'\n';
 }
 
-}  // namespace
-
-QString MetadataExport::clipCSV(const CardReport& report) {
-    QString list = csvRecord({u"Clip"_s, u"Path"_s, u"Size"_s, u"Hash"_s, u"Codec"_s, u"Resolution"_s,
-                              u"FPS"_s, u"Duration"_s, u"Timecode"_s, u"Audio TC"_s, u"Colour"_s, u"Lens"_s,
-                              u"ISO"_s, u"WB"_s, u"Shutter"_s, u"Test"_s});
-    for (const CardReport::Clip& clip : report.clips) {
-        const ClipMetadata& meta = clip.meta;
-        const bool hasSize = meta.width && meta.height;
-        list += csvRecord(
-            {meta.name, meta.path, QString::number(clip.size), text(clip.hash), text(meta.codec),
-             hasSize ? u"%1x%2"_s.arg(*meta.width).arg(*meta.height) : QString(),
-             meta.fps ? fmtRate(*meta.fps) : QString(), ReportHTML::fmtDuration(meta.durationSeconds),
-             text(meta.fileTimecode), text(meta.audioTimecode), text(meta.colorProfile), text(meta.lens),
-             text(meta.iso), text(meta.whiteBalance), text(meta.shutter),
-             clip.test ? rawValue(clip.test->status) : QString()});
-    }
-    return list;
-}
-
-QString MetadataExport::resolveCSV(const QList<ExportClip>& clips) {
-    QString list = csvRecord({u"File Name"_s, u"Clip Directory"_s, u"Reel Name"_s, u"Camera #"_s,
-                              u"Shoot Day"_s, u"Date Recorded"_s, u"Camera Type"_s, u"Camera Serial #"_s,
-                              u"Gamma Notes"_s, u"Lens Type"_s, u"ISO"_s, u"White Point (Kelvin)"_s,
-                              u"Shutter"_s, u"Start TC"_s, u"Comments"_s});
-    for (const ExportClip& clip : clips) {
-        const ClipMetadata& meta = clip.meta;
-        QStringList comments;
-        if (meta.audioTimecode) comments << u"Audio TC "_s + meta.audioTimecode->description();
-        if (meta.timecodeOffsetFrames) comments << u"TC offset %1 fr"_s.arg(*meta.timecodeOffsetFrames);
-        list += csvRecord(
-            {Paths::name(clip.file), Paths::parent(clip.file), clip.roll, clip.cameraName, dayTag(clip),
-             meta.creationDate ? DateText::local(*meta.creationDate, u"yyyy-MM-dd"_s) : clip.day,
-             modelOf(clip), text(meta.serial), text(meta.colorProfile), text(meta.lens), text(meta.iso),
-             text(meta.whiteBalance), text(meta.shutter), text(meta.fileTimecode), comments.join(u"; "_s)});
-    }
-    return list;
-}
-
-QString MetadataExport::ale(const QList<ExportClip>& clips) {
+// All clips have the same rate, or none: then it is the usual one.
+QString avidLog(const QList<ExportClip>& clips, double usual) {
     const ClipMetadata first = clips.isEmpty() ? ClipMetadata() : clips.first().meta;
-    const double listRate = finite(first.fps).value_or(usualRate);
+    const double listRate = finite(first.fps).value_or(usual);
     const qint64 height = first.height.value_or(1080);
     QStringList lines{
         u"Heading"_s,
@@ -218,6 +188,62 @@ QString MetadataExport::ale(const QList<ExportClip>& clips) {
         lines << values.join(u'\t');
     }
     return lines.join(u'\n') + u'\n';
+}
+
+}  // namespace
+
+QString MetadataExport::clipCSV(const CardReport& report) {
+    QString list = csvRecord({u"Clip"_s, u"Path"_s, u"Size"_s, u"Hash"_s, u"Codec"_s, u"Resolution"_s,
+                              u"FPS"_s, u"Duration"_s, u"Timecode"_s, u"Audio TC"_s, u"Colour"_s, u"Lens"_s,
+                              u"ISO"_s, u"WB"_s, u"Shutter"_s, u"Test"_s});
+    for (const CardReport::Clip& clip : report.clips) {
+        const ClipMetadata& meta = clip.meta;
+        const bool hasSize = meta.width && meta.height;
+        list += csvRecord(withoutFormulas(
+            {meta.name, meta.path, QString::number(clip.size), text(clip.hash), text(meta.codec),
+             hasSize ? u"%1x%2"_s.arg(*meta.width).arg(*meta.height) : QString(),
+             meta.fps ? fmtRate(*meta.fps) : QString(), ReportHTML::fmtDuration(meta.durationSeconds),
+             text(meta.fileTimecode), text(meta.audioTimecode), text(meta.colorProfile), text(meta.lens),
+             text(meta.iso), text(meta.whiteBalance), text(meta.shutter),
+             clip.test ? rawValue(clip.test->status) : QString()}));
+    }
+    return list;
+}
+
+QString MetadataExport::resolveCSV(const QList<ExportClip>& clips) {
+    QString list = csvRecord({u"File Name"_s, u"Clip Directory"_s, u"Reel Name"_s, u"Camera #"_s,
+                              u"Shoot Day"_s, u"Date Recorded"_s, u"Camera Type"_s, u"Camera Serial #"_s,
+                              u"Gamma Notes"_s, u"Lens Type"_s, u"ISO"_s, u"White Point (Kelvin)"_s,
+                              u"Shutter"_s, u"Start TC"_s, u"Comments"_s});
+    for (const ExportClip& clip : clips) {
+        const ClipMetadata& meta = clip.meta;
+        QStringList comments;
+        if (meta.audioTimecode) comments << u"Audio TC "_s + meta.audioTimecode->description();
+        if (meta.timecodeOffsetFrames) comments << u"TC offset %1 fr"_s.arg(*meta.timecodeOffsetFrames);
+        list += csvRecord(
+            {Paths::name(clip.file), Paths::parent(clip.file), clip.roll, clip.cameraName, dayTag(clip),
+             meta.creationDate ? DateText::local(*meta.creationDate, u"yyyy-MM-dd"_s) : clip.day,
+             modelOf(clip), text(meta.serial), text(meta.colorProfile), text(meta.lens), text(meta.iso),
+             text(meta.whiteBalance), text(meta.shutter), text(meta.fileTimecode), comments.join(u"; "_s)});
+    }
+    return list;
+}
+
+QList<MetadataExport::AvidLog> MetadataExport::ale(const QList<ExportClip>& clips) {
+    const double firstRate = clips.isEmpty() ? usualRate : finite(clips.first().meta.fps).value_or(usualRate);
+    QStringList rates{fmtRate(firstRate)};
+    QMap<QString, QList<ExportClip>> clipsOf;
+    for (const ExportClip& clip : clips) {
+        const QString rate = fmtRate(finite(clip.meta.fps).value_or(firstRate));
+        if (!rates.contains(rate)) rates << rate;
+        clipsOf[rate] << clip;
+    }
+    QList<AvidLog> logs;
+    for (const QString& rate : std::as_const(rates)) {
+        const QString mark = logs.isEmpty() ? QString() : u"_%1fps"_s.arg(rate);
+        logs << AvidLog{mark + u".ale"_s, avidLog(clipsOf[rate], firstRate)};
+    }
+    return logs;
 }
 
 QString MetadataExport::fcp7XML(const QList<ExportClip>& clips, const QString& binName) {

@@ -18,7 +18,15 @@ namespace MetadataExport {
 
 QString clipCSV(const CardReport& report);
 QString resolveCSV(const QList<ExportClip>& clips);
-QString ale(const QList<ExportClip>& clips);
+
+// An Avid log has one frame rate for all of its clips.
+struct AvidLog {
+    QString ending;  // of its file's name: ".ale", and "_50fps.ale" beside it
+    QString content;
+};
+// The first one has the rate of the first clip, and is there also without clips. Every other rate has its
+// own.
+QList<AvidLog> ale(const QList<ExportClip>& clips);
 QString fcp7XML(const QList<ExportClip>& clips, const QString& binName);
 
 }  // namespace MetadataExport

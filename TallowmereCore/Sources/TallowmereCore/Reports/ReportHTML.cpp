@@ -30,7 +30,8 @@ th { font-size: 8.5pt; text-transform: uppercase; letter-spacing: .03em; color: 
 .stills { display: flex; gap: 10px; flex-wrap: wrap; } .stills figure { margin: 0; width: 170px; } .stills img { width: 170px; border-radius: 3px; }
 .stills figcaption { font-size: 8pt; }
 footer { margin-top: 24px; font-size: 8pt; color: var(--muted); }
-.avoid-break { break-inside: avoid; })"_s;
+.avoid-break { break-inside: avoid; }
+@media print { body { padding-bottom: 0; } })"_s;  // alone, it would take another sheet
 
 const QString nothing = u"–"_s;
 

@@ -2,6 +2,8 @@
 
 #include <errno.h>
 
+#include <QDir>
+
 #include "Engine/AppleDouble.h"
 #include "Files/AppLog.h"
 #include "Files/AppPaths.h"
@@ -103,31 +105,45 @@ QString suffix(ReportWriter::Kind kind, ReportLanguage language) {
     return LText{u"_Tagesbericht"_s, u"_Day_Report"_s}.text(language);
 }
 
-// Two cameras with the same letter bring two cards A001 on one day. The second one's reports are called
-// A001_2, and stay so: the JSON in the local folder says whose a name is.
+// Two cameras with the same letter bring two cards A001 on one day, and two computers may write to the same
+// drives. The second one's reports are called A001_2, and stay so: the JSON in the local folder says whose a
+// name is, and on a drive the content does.
 class CardNames {
 public:
-    QString choose(const CardReport& report, const QString& folder) {
+    // What this card wrote is known by its checksums.
+    void noteWritten(const CardReport& report, const QList<QString>& hashes) {
+        const std::lock_guard guard(lock);
+        if (report.recordID) written[*report.recordID] += QSet<QString>(hashes.begin(), hashes.end());
+    }
+
+    QString choose(const CardReport& report, const QString& local, const QList<QString>& drives,
+                   Patience patience) {
         const QString roll = stem(report.roll);
         if (!report.recordID) return roll;
+        const QSet<QString> ofOthers = namesOfOthers(report, drives, patience);
         const std::lock_guard guard(lock);
         for (int number = 1;; ++number) {
             const QString name = number == 1 ? roll : roll + u"_%1"_s.arg(number);
-            const auto owner = ownerOf(folder + u'/' + name);
-            if (owner && owner != report.recordID) continue;
-            taken[folder + u'/' + name] = *report.recordID;
+            QStringList paths{local + u'/' + name};
+            for (const QString& drive : drives) paths << drive + u'/' + name;
+            const auto isTaken = [&](const QString& path) {
+                return taken.value(path, *report.recordID) != *report.recordID;
+            };
+            if (ofOthers.contains(name) || std::ranges::any_of(paths, isTaken) ||
+                ownerOf(paths.first()).value_or(*report.recordID) != *report.recordID)
+                continue;
+            for (const QString& path : std::as_const(paths)) taken[path] = *report.recordID;
             return name;
         }
     }
 
 private:
-    std::optional<QUuid> ownerOf(const QString& path) const {
-        if (const auto known = taken.find(path); known != taken.end()) return *known;
-        constexpr qint64 largest = 500'000'000;
+    static std::optional<QUuid> ownerOf(const QString& path) {
         for (const ReportLanguage language : allCases<ReportLanguage>()) {
             try {
-                const Json report = parseJSON(
-                    readFile(path + suffix(ReportWriter::Kind::card, language) + u".json"_s, largest));
+                const Json report =
+                    parseJSON(readFile(path + suffix(ReportWriter::Kind::card, language) + u".json"_s,
+                                       ReportWriter::largestReport));
                 if (report.contains("recordID")) return fromJSON<QUuid>(report["recordID"]);
             } catch (const TMError&) {  // no report, or none that says whose it is
             }
@@ -135,8 +151,43 @@ private:
         return std::nullopt;
     }
 
+    // Those that lie on the drives.
+    QSet<QString> namesOfOthers(const CardReport& report, const QList<QString>& drives, Patience patience) {
+        QSet<QString> own;
+        {
+            const std::lock_guard guard(lock);
+            own = written.value(*report.recordID);
+        }
+        QSet<QString> names;
+        for (const QString& folder : drives) {
+            const auto found = callWithin(
+                patience, [folder, roll = stem(report.roll), own] { return others(folder, roll, own); });
+            if (found) names += *found;
+        }
+        return names;
+    }
+
+    static QSet<QString> others(const QString& folder, const QString& roll, const QSet<QString>& own) {
+        QSet<QString> names;
+        for (const QString& file : QDir(folder).entryList(QDir::Files | QDir::Hidden, QDir::Unsorted))
+            for (const ReportLanguage language : allCases<ReportLanguage>())
+                for (const QString& ending : {u".pdf"_s, u".html"_s}) {
+                    const QString rest = suffix(ReportWriter::Kind::card, language) + ending;
+                    if (!file.startsWith(roll) || !file.endsWith(rest)) continue;
+                    try {
+                        if (own.contains(
+                                SHA256::hex(readFile(folder + u'/' + file, ReportWriter::largestReport))))
+                            continue;
+                    } catch (const TMError&) {  // then it is not ours either
+                    }
+                    names << file.chopped(rest.size());
+                }
+        return names;
+    }
+
     std::mutex lock;  // guards what follows: two cards may finish at once
     QMap<QString, QUuid> taken;
+    QMap<QUuid, QSet<QString>> written;
 };
 
 }  // namespace
@@ -157,11 +208,12 @@ std::optional<QString> ReportWriter::dayFolder(const QString& project, const QSt
 }
 
 WrittenReport ReportWriter::writeCard(const CardReport& report, const QList<QString>& reportDirs,
-                                      const QString& project, const std::optional<QByteArray>& pdf,
+                                      const std::optional<QString>& local,
+                                      const std::optional<QByteArray>& pdf, const QList<QString>& earlier,
                                       Patience patience) {
     static CardNames names;
-    const auto local = dayFolder(project, report.day);
-    const QString name = names.choose(report, local.value_or(QString()));
+    names.noteWritten(report, earlier);
+    const QString name = names.choose(report, local.value_or(QString()), reportDirs, patience);
     QList<File> files{{u".html"_s, ReportHTML::card(report).toUtf8()}};
     CardReport withoutStills = report;
     for (CardReport::Clip& clip : withoutStills.clips) clip.stillJPEG.reset();
@@ -170,23 +222,25 @@ WrittenReport ReportWriter::writeCard(const CardReport& report, const QList<QStr
     WrittenReport written =
         writeAll(files, pdf, name + suffix(Kind::card, report.language), reportDirs, local, patience);
     written.cardName = name;
+    names.noteWritten(report, written.sha256.values());
     return written;
 }
 
 WrittenReport ReportWriter::writeDay(const DayReport& report, const QList<QString>& reportDirs,
+                                     const std::optional<QString>& local,
                                      const std::optional<QByteArray>& pdf) {
     QList<File> files{{u".html"_s, ReportHTML::day(report).toUtf8()}};
     addJSON(report, files);
     const QString name = u"DT%1_"_s.arg(report.dayNumber, 2, 10, QLatin1Char('0')) + report.day;
-    return writeAll(files, pdf, baseName(Kind::day, name, report.language), reportDirs,
-                    dayFolder(report.project, report.day), devicePatience);
+    return writeAll(files, pdf, baseName(Kind::day, name, report.language), reportDirs, local,
+                    devicePatience);
 }
 
 QList<QString> ReportWriter::writeExports(const QList<ExportClip>& clips, const QList<QString>& dirs,
                                           const QString& name) {
-    const QList<File> lists{{u"_Resolve.csv"_s, MetadataExport::resolveCSV(clips).toUtf8()},
-                            {u".ale"_s, MetadataExport::ale(clips).toUtf8()},
-                            {u"_Premiere_FCP7.xml"_s, MetadataExport::fcp7XML(clips, name).toUtf8()}};
+    QList<File> lists{{u"_Resolve.csv"_s, MetadataExport::resolveCSV(clips).toUtf8()}};
+    for (const auto& log : MetadataExport::ale(clips)) lists << File{log.ending, log.content.toUtf8()};
+    lists << File{u"_Premiere_FCP7.xml"_s, MetadataExport::fcp7XML(clips, name).toUtf8()};
     const QString base = stem(name);
     QList<QString> written;
     for (const QString& folder : dirs)
@@ -198,4 +252,28 @@ QList<QString> ReportWriter::writeExports(const QList<ExportClip>& clips, const 
 
 QString ReportWriter::baseName(Kind kind, const QString& name, ReportLanguage language) {
     return stem(name) + suffix(kind, language);
+}
+
+QStringList ReportWriter::inOtherLanguages(const QString& fileName) {
+    const qsizetype dot = fileName.lastIndexOf(u'.');
+    QStringList names;
+    for (const Kind kind : {Kind::card, Kind::day})
+        for (const ReportLanguage language : allCases<ReportLanguage>()) {
+            if (!QStringView(fileName).left(dot).endsWith(suffix(kind, language))) continue;
+            for (const ReportLanguage other : allCases<ReportLanguage>())
+                if (other != language)
+                    names << fileName.left(dot - suffix(kind, language).size()) + suffix(kind, other) +
+                                 fileName.mid(dot);
+        }
+    return names;
+}
+
+void ReportWriter::remove(const QString& file, const QString& sha256, Patience patience) {
+    try {
+        callWithin(patience, [=] {
+            if (SHA256::hex(readFile(file, ReportWriter::largestReport)) == sha256)
+                HeldFolder(Paths::parent(file)).removeFile(Paths::name(file));
+        });
+    } catch (const std::exception&) {  // it is gone already
+    }
 }

@@ -20,15 +20,21 @@ struct WrittenReport {
 // for longer than the patience. So never on the main thread.
 namespace ReportWriter {
 
+constexpr qint64 largestReport = 500'000'000;  // bytes, for whoever reads one back
+
 QString localRoot();
-// Below the root, <project>/<day>/ holds all reports of a day. None when the day is no folder name.
+// Below the root: <project>/<day>. None when the day is no folder name. Which one a project has is known by
+// LocalReports.
 std::optional<QString> dayFolder(const QString& project, const QString& day);
 
-WrittenReport writeCard(const CardReport& report, const QList<QString>& reportDirs, const QString& project,
-                        const std::optional<QByteArray>& pdf,
+// `local` is the folder on this computer. `earlier` are the checksums of what the card's record knows as its
+// reports: where something else has the report's name, that stays, and the report gets the next number.
+WrittenReport writeCard(const CardReport& report, const QList<QString>& reportDirs,
+                        const std::optional<QString>& local, const std::optional<QByteArray>& pdf,
+                        const QList<QString>& earlier = {},
                         std::chrono::duration<double> patience = devicePatience);
 WrittenReport writeDay(const DayReport& report, const QList<QString>& reportDirs,
-                       const std::optional<QByteArray>& pdf);
+                       const std::optional<QString>& local, const std::optional<QByteArray>& pdf);
 
 // The lists for the editors. Gives the files written.
 QList<QString> writeExports(const QList<ExportClip>& clips, const QList<QString>& dirs, const QString& name);
@@ -36,5 +42,11 @@ QList<QString> writeExports(const QList<ExportClip>& clips, const QList<QString>
 // "A001_Kartenbericht", "DT03_2026-03-01_Day_Report": without the extension.
 enum class Kind { card, day };
 QString baseName(Kind kind, const QString& name, ReportLanguage language);
+// What the file of a report would be called.
+QStringList inOtherLanguages(const QString& fileName);
+
+// For a report that another one has replaced. It goes only if it is still as it was written.
+void remove(const QString& file, const QString& sha256,
+            std::chrono::duration<double> patience = devicePatience);
 
 }  // namespace ReportWriter

@@ -14,6 +14,8 @@
 #include "Metadata/MediaHelper.h"
 #include "Platform/FolderWalk.h"
 #include "Projects/FolderTemplate.h"
+#include "Reports/LocalReports.h"
+#include "Reports/ReportWriter.h"
 #include "Support/Paths.h"
 #include "Support/ReadFile.h"
 #include "Support/Text.h"
@@ -228,11 +230,22 @@ QString Stills::cardFolder(const CardRecord& card, const QString& projectName,
         roll += u' ' + card.id.toString(QUuid::WithoutBraces);
         break;
     }
-    return QDir::cleanPath(
-        u"%1/Berichte/%2/%3/Standbilder/%4"_s.arg(AppPaths::support(), FolderTemplate::sanitize(projectName),
-                                                  FolderTemplate::sanitize(card.day), roll));
+    const auto folder = LocalReports::folder(card, projectName, cards);
+    return folder.value_or(ReportWriter::localRoot()) + u"/Standbilder/"_s + roll;
 }
 
 QString Stills::clipFile(const QString& cardFolder, const QString& clipPath) {
     return cardFolder + u'/' + QFileInfo(clipPath).completeBaseName() + u".jpg"_s;
+}
+
+QMap<QString, QByteArray> Stills::saved(const QString& cardFolder, const QStringList& clipPaths) {
+    constexpr qint64 largest = 20'000'000;
+    QMap<QString, QByteArray> stills;
+    for (const QString& clip : clipPaths) {
+        try {
+            stills[clip] = readFile(clipFile(cardFolder, clip), largest);
+        } catch (const TMError&) {  // a clip without a picture
+        }
+    }
+    return stills;
 }

@@ -63,5 +63,7 @@ QString sanitize(const QString& name);
 QString cardFolder(const CardRecord& card, const QString& projectName, const QList<CardRecord>& cards);
 // The still of one clip there.
 QString clipFile(const QString& cardFolder, const QString& clipPath);
+// Those of these clips that lie there, by the clip's path.
+QMap<QString, QByteArray> saved(const QString& cardFolder, const QStringList& clipPaths);
 
 }  // namespace Stills

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "Projects/FolderTemplate.h"
+#include "Reports/LocalReports.h"
 #include "Support/Paths.h"
 #include "Support/Text.h"
-#include "Workflow/LocalReports.h"
 
 bool Archive::Result::ok() const {
     return !isStopped &&
@@ -37,10 +37,13 @@ Archive::Result Archive::run(const QList<CardRecord>& records, const Project& pr
     return result;
 }
 
-QList<Archive::LocalReport> Archive::localReportPDFs(const QString& project, const QList<QString>& days) {
+QList<Archive::LocalReport> Archive::localReportPDFs(const Project& project, const QList<CardRecord>& cards) {
+    QMap<QString, QList<CardRecord>> days;
+    for (const CardRecord& card : cards) days[card.day] << card;
     QList<LocalReport> reports;
-    for (const QString& day : days)
-        for (const QString& file : LocalReports::pdfs(project, day)) reports << LocalReport{day, file};
+    for (auto day = days.begin(); day != days.end(); ++day)
+        for (const QString& file : LocalReports::pdfs(project, day.key(), *day))
+            reports << LocalReport{day.key(), file};
     return reports;
 }
 

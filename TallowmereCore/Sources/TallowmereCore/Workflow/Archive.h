@@ -35,7 +35,8 @@ struct LocalReport {
 
     bool operator==(const LocalReport&) const = default;
 };
-QList<LocalReport> localReportPDFs(const QString& project, const QList<QString>& days);
+// The reports of these cards, and of their days.
+QList<LocalReport> localReportPDFs(const Project& project, const QList<CardRecord>& cards);
 
 // Where the file lies in the account's storage.
 QString cloudPath(const QString& project, const QString& day, const QString& file);

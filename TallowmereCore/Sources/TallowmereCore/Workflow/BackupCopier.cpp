@@ -5,12 +5,12 @@
 #include "Files/WholeFile.h"
 #include "Planning/DestinationPicker.h"
 #include "Projects/FolderTemplate.h"
+#include "Reports/LocalReports.h"
 #include "Support/Paths.h"
 #include "Support/Text.h"
 #include "Volumes/VolumeFolder.h"
 #include "Workflow/ArchiveFolder.h"
 #include "Workflow/FurtherCopy.h"
-#include "Workflow/LocalReports.h"
 
 namespace {
 
@@ -80,14 +80,12 @@ QList<QString> BackupCopier::copyReports(const QList<CardRecord>& records, const
     if (DestinationPicker::cardReason(target)) return {};  // nothing is written to a card
     QString base = target.mountPath + u'/';
     if (!subfolder.isEmpty()) base += FolderTemplate::sanitize(subfolder) + u'/';
-    QSet<QString> unsorted;
-    for (const CardRecord& record : records) unsorted << record.day;
-    QStringList days(unsorted.begin(), unsorted.end());
-    std::sort(days.begin(), days.end(), Text::precedes);
+    QMap<QString, QList<CardRecord>> days;
+    for (const CardRecord& record : records) days[record.day] << record;
 
     QList<QString> copied;
-    for (const QString& day : std::as_const(days)) {
-        const QList<QString> reports = LocalReports::pdfs(project.name, day);
+    for (const QString& day : days.keys()) {
+        const QList<QString> reports = LocalReports::pdfs(project, day, days[day]);
         if (reports.isEmpty()) continue;
         const QString folder = base + dayFolder(records, day, project) + u'/' +
                                FolderTemplates::reportFolderName(project.settings.language);

@@ -9,11 +9,12 @@
 #include "Planning/DestinationPicker.h"
 #include "Platform/Mounts.h"
 #include "Projects/FolderTemplate.h"
+#include "Reports/LocalReports.h"
 #include "Reports/MetadataExport.h"
+#include "Reports/ReportWriter.h"
 #include "Support/Paths.h"
 #include "Volumes/VolumeFolder.h"
 #include "Workflow/CopySearch.h"
-#include "Workflow/LocalReports.h"
 
 namespace {
 
@@ -44,6 +45,11 @@ QString readMe(const EditHandover::Day& day, qint64 clips) {
            "Erstellt von Vasterline."_s;
 }
 
+// A clip is the same one wherever its card was copied.
+QString identity(const CardReport::Clip& clip) {
+    return clip.hash ? clip.meta.path + u'\n' + *clip.hash + u'\n' + QString::number(clip.size) : QString();
+}
+
 class Handover {
     // Throws when the target does not answer.
     template <class Work>
@@ -63,6 +69,7 @@ public:
 
     EditHandover::Result make() {
         refuseCard();
+        findCards();
         folder = onTarget([path = result.folder](Heartbeat&) {
             return std::make_shared<const HeldFolder>(VolumeFolder::make(path, {}));
         });
@@ -72,8 +79,8 @@ public:
             result.files << result.folder + u"/Tagesbericht.pdf"_s;
         }
         copyCardReports();
-        for (const CardReport& report : day.reports)
-            if (report.kind == CardKind::video) copyProxies(report);
+        for (const Card& card : std::as_const(cards))
+            if (card.report.kind == CardKind::video) copyProxies(card.report);
         write(u"LIESMICH.txt"_s, readMe(day, result.clips));
         return result;
     }
@@ -87,12 +94,59 @@ private:
                                             "“%1” is a camera card. Nothing is written to it.", volume.name));
     }
 
+    struct Card {
+        CardReport report;  // with the clips that no other card has
+        std::optional<QString> copy;
+        bool isRepeated = false;  // all of its clips are those of others
+    };
+
+    void findCards() {
+        for (const CardReport& report : day.reports)
+            cards << Card{report, report.kind == CardKind::unknown ? std::nullopt : copyOf(report)};
+        // One that was copied again as another card has two reports. Its clips are handed over once.
+        QSet<QString> known;
+        const auto takeKnown = [&](Card& card) {
+            const auto count = card.report.clips.removeIf([&](const CardReport::Clip& clip) {
+                const QString id = identity(clip);
+                const bool isKnown = known.contains(id);
+                if (!id.isEmpty()) known << id;
+                return isKnown;
+            });
+            card.isRepeated = count > 0 && card.report.clips.isEmpty();
+        };
+        for (Card& card : cards)
+            if (card.copy) takeKnown(card);
+        for (Card& card : cards)
+            if (!card.copy) takeKnown(card);
+        cards.removeIf([](const Card& card) { return card.isRepeated; });
+
+        for (const Card& card : std::as_const(cards))
+            if (!card.copy)
+                leaveOut(card.report.roll, card.report.kind == CardKind::unknown
+                                               ? EditHandover::LeftOut::unknownCamera
+                                               : EditHandover::LeftOut::notConnected);
+        for (const CardRecord& record : day.records) {
+            // A copy that failed is no loss when the next one was made.
+            const bool hasReport = std::ranges::any_of(day.reports, [&](const CardReport& report) {
+                const bool isSameRoll = report.roll == record.roll;
+                return report.recordID == record.id ||
+                       (isSameRoll && (!report.recordID || record.copies.isEmpty()));
+            });
+            if (hasReport || record.status == CardStatus::copying) continue;
+            leaveOut(record.roll, record.copies.isEmpty() ? EditHandover::LeftOut::notCopied
+                                                          : EditHandover::LeftOut::noReport);
+        }
+    }
+
+    void leaveOut(const QString& roll, EditHandover::LeftOut reason) {
+        if (!result.leftOut[reason].contains(roll)) result.leftOut[reason] << roll;
+    }
+
     void writeLists() {
         QList<ExportClip> clips, picture;
         QString table;
-        for (const CardReport& report : day.reports) {
+        for (const auto& [report, copy, isRepeated] : std::as_const(cards)) {
             table += MetadataExport::clipCSV(report);
-            const auto copy = report.kind == CardKind::unknown ? std::nullopt : copyOf(report);
             if (!copy) continue;
             for (const CardReport::Clip& clip : report.clips) {
                 const ExportClip entry{.meta = clip.meta,
@@ -107,10 +161,23 @@ private:
             }
         }
         result.clips = clips.size();
-        write(u"Avid.ale"_s, MetadataExport::ale(picture));
+        writeAvidLogs(picture);
         write(u"Premiere_FCP7.xml"_s, MetadataExport::fcp7XML(clips, u"DT"_s + twoDigits(day.dayNumber)));
         write(u"Resolve.csv"_s, MetadataExport::resolveCSV(clips));
         write(u"Clipliste.csv"_s, table);
+    }
+
+    void writeAvidLogs(const QList<ExportClip>& clips) {
+        QStringList names;
+        for (const auto& log : MetadataExport::ale(clips)) {
+            names << u"Avid"_s + log.ending;
+            write(names.last(), log.content);
+        }
+        // Of a frame rate that an earlier hand-over had beside the first.
+        onTarget([folder = folder, names](Heartbeat&) {
+            for (const QString& name : QDir(folder->heldPath()).entryList({u"Avid_*fps.ale"_s}, QDir::Files))
+                if (!names.contains(name)) folder->removeFile(name);
+        });
     }
 
     // Where the editors find the card's files. A roll may have several records: some offloads failed.
@@ -139,9 +206,22 @@ private:
 
     void copyCardReports() {
         const QString place = u"Kartenberichte"_s;
-        const QList<QString> reports = LocalReports::pdfs(day.project.name, day.day);
+        const QList<QString> reports = LocalReports::pdfs(day.project, day.day, day.records);
         if (!reports.isEmpty()) makeFolder(place);
-        for (const QString& report : reports) tryToCopy(report, place + u'/' + Paths::name(report), true);
+        QSet<QString> names;
+        for (const QString& report : reports) {
+            // Cards of two days can have the same name.
+            QString name = Paths::name(report);
+            for (int number = 2; names.contains(name); ++number)
+                name = u"%1_%2.pdf"_s.arg(QFileInfo(report).completeBaseName(), QString::number(number));
+            names << name;
+            tryToCopy(report, place + u'/' + name, true);
+        }
+        // Those in another language that an earlier hand-over has brought.
+        for (const QString& name : names)
+            for (const QString& other : ReportWriter::inOtherLanguages(name))
+                onTarget(
+                    [folder = folder, file = place + u'/' + other](Heartbeat&) { folder->removeFile(file); });
     }
 
     void copyProxies(const CardReport& report) {
@@ -203,6 +283,7 @@ private:
     const std::chrono::duration<double> patience;
     std::shared_ptr<const HeldFolder> folder;
     EditHandover::Result result;
+    QList<Card> cards;
     QSet<QString> proxyFolders;  // those that were copied
     bool isSilent = false;       // one drive that hangs is not waited for with every file
 };

@@ -17,12 +17,21 @@ struct Day {
     std::optional<QString> dayReport = {};  // a PDF
 };
 
+// Why the lists do not lead to the clips of a card.
+enum class LeftOut {
+    unknownCamera,  // on purpose
+    notConnected,   // no drive with a copy is there: with one, the next hand-over has them
+    noReport,       // nothing tells which clips it has
+    notCopied,
+};
+
 struct Result {
     QString folder;
     qint64 clips = 0;
     qint64 proxies = 0;
     qint64 missingProxies = 0;  // clips without a proxy folder, and proxies that could not be copied
     QList<QString> files;       // those at the top of the folder, as they were written
+    QMap<LeftOut, QStringList> leftOut = {};  // the rolls of these cards
 };
 
 // Makes the folder in `target`, or brings it up to date. Reads the drives and copies the proxies: never on

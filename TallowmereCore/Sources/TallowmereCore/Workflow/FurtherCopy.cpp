@@ -11,6 +11,7 @@
 #include "MHL/FolderRead.h"
 #include "MHL/MHLJob.h"
 #include "MHL/MHLLocation.h"
+#include "Planning/CardOnDrives.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/Disks.h"
 #include "Preflight/Preflight.h"
@@ -158,8 +159,13 @@ QString FurtherCopy::newFolder() const {
     return target.mountPath + u'/' + place;
 }
 
-// Two cards are never mixed, whatever they are called.
+// Two cards are never mixed, whatever they are called. Other computers copy to the same drives, so what lies
+// there counts, and not only what the history knows.
 void FurtherCopy::refuseForeignFolder(const QString& folder) const {
+    const auto refuse = [&](const QString& roll) {
+        throw TMError::message(text("Auf „%1“ liegt an dieser Stelle schon eine andere Karte: %2",
+                                    "“%1” has another card in this place already: %2", target.name, roll));
+    };
     const auto liesAt = [](const CardRecord& card, const FolderPlace& place) {
         const QList<VerifiedCopy> copies = card.allCopies();
         return std::ranges::any_of(copies,
@@ -168,9 +174,11 @@ void FurtherCopy::refuseForeignFolder(const QString& folder) const {
     for (const CardRecord& card : how.context->history->cards())
         if (card.id != record.id && liesAt(card, FolderPlace::on(target, folder)) &&
             !liesAt(card, source.copy.place()))
-            throw TMError::message(text("Auf „%1“ liegt an dieser Stelle schon eine andere Karte: %2",
-                                        "“%1” has another card in this place already: %2", target.name,
-                                        card.roll));
+            refuse(card.roll);
+    const QString place = folder.mid(target.mountPath.size());
+    CardOnDrives there(source.files, {target.mountPath}, how.patience);
+    if (!there.canContinue(place.split(u'/', Qt::SkipEmptyParts), CardOnDrives::Claim::copied))
+        refuse(Paths::name(folder));
 }
 
 // Better said now than after hours. What an earlier try has copied needs no room any more.

@@ -69,7 +69,9 @@ SyncCheck::Timeline SyncCheck::spans(const CardReport& report) {
         const double duration = meta.durationSeconds.value_or(0);
         const auto timecode = meta.fileTimecode ? meta.fileTimecode : meta.audioTimecode;
         if (!timecode || (timecode->isZero() && duration <= 0)) {
-            timeline.noTimecode << report.roll + u'/' + meta.name;
+            // Of one that nobody has looked into, it is not known.
+            if (timecode || clip.test || meta.wasOpened())
+                timeline.noTimecode << report.roll + u'/' + meta.name;
             continue;
         }
         const double rate = std::round(meta.fps.value_or(25));
