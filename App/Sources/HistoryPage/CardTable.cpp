@@ -22,18 +22,24 @@ protected:
     }
 };
 
-// The longest word has to fit.
+constexpr int cellMargins = 16;
+
+// What people look for has to be read whole.
+int leastStatusWidth() {
+    return StatusBadge({CardVisualState::safe}).sizeHint().width() + cellMargins;
+}
+
 int statusWidth() {
     int width = 0;
     for (int kind = CardVisualState::countdown; kind <= CardVisualState::copiesMissing; ++kind)
         width = std::max(width, StatusBadge({CardVisualState::Kind(kind)}).sizeHint().width());
-    return width + 16;
+    return width + cellMargins;
 }
 
 }  // namespace
 
 CardTable::CardTable(CardTableModel::StateOf stateOf)
-    : TableView({{150, statusWidth()},
+    : TableView({{leastStatusWidth(), statusWidth()},
                  {60, 64},
                  {80, 150, true},
                  {80, 130, true},

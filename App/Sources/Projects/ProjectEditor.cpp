@@ -24,7 +24,7 @@ ProjectEditor::ProjectEditor()
       problems(new NoticeLine),
       notices(new ListBox<NoticeLine, Notice>(new QVBoxLayout)),
       unsaved(new Label(DS::bodyStrong)),
-      discard(new Button(ui(u"Änderungen verwerfen"_s, u"Discard changes"_s))),
+      discard(new Button(ui(u"Verwerfen"_s, u"Discard"_s))),
       save(new Button(ui(u"Sichern"_s, u"Save"_s), Button::Kind::prominent, Symbol::none,
                       ui(u"Änderungen sichern (Strg+S)"_s, u"Save changes (Ctrl+S)"_s))) {
     auto* general = new GeneralSection;

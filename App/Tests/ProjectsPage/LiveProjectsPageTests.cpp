@@ -92,7 +92,7 @@ TEST_F(LiveProjectsPageTests, SavesWhatWasEditedAndKeepsWhatWasLearned) {
     model.select(SidebarItem::projects);
     settle();
     EXPECT_EQ(field(next, production)->text(), "Typed");
-    button(next, ui("Änderungen verwerfen", "Discard changes"))->click();
+    button(next, ui("Verwerfen", "Discard"))->click();
     settle();
     EXPECT_EQ(field(next, production)->text(), "Nordfilm GmbH");
     EXPECT_FALSE(model.projects.draft.isDirty());
