@@ -78,12 +78,26 @@ protected:
         queue->start(true);
     }
 
+    bool isCardBeingLookedAt() const {
+        return std::ranges::any_of(film.context->history->seen.cards(), [](const CardSight& sight) {
+            return !sight.isRead && sight.fate == CardFate::inserted;
+        });
+    }
+
+    // The application may eject it again as soon as it is copied.
+    void insert(const Card& card) {
+        card.medium->connect();
+        if (const auto volume = film.context->volumes->volumeFor(card.medium->path()); volume && volume->uuid)
+            seen[*volume->uuid] = footage(card.medium->path());
+    }
+
     // Until nothing happens by itself any more.
     void settle() {
         qint64 revision = -1;
         auto quietSince = std::chrono::steady_clock::now();
         happens([&] {
-            const bool isQuiet = !queue->devicesInUse() && revision == queue->revision();
+            const bool isQuiet =
+                !queue->devicesInUse() && revision == queue->revision() && !isCardBeingLookedAt();
             if (!isQuiet) quietSince = std::chrono::steady_clock::now();
             revision = queue->revision();
             return std::chrono::steady_clock::now() - quietSince > 700ms;
@@ -93,11 +107,6 @@ protected:
                 const auto files = TestFiles::listing(drive.disk->path()).values();
                 drive.holds = {files.begin(), files.end()};
             }
-        for (const Card& card : cards)
-            if (card.medium->isConnected())
-                if (const auto volume = film.context->volumes->volumeFor(card.medium->path());
-                    volume && volume->uuid)
-                    seen[*volume->uuid] = footage(card.medium->path());
     }
 
     static void inCamera(Card& card, const std::function<void(Camera&, const QString&)>& use) {
@@ -124,6 +133,19 @@ protected:
         }
     }
 
+    void copyAll() {
+        for (const Drive& drive : drives) drive.disk->connect();
+        for (const Card& card : cards) insert(card);
+        settle();
+        queue->startAll();
+    }
+
+    void acknowledgeAll() {
+        for (const CardRecord& record : film.context->history->cards())
+            for (const Issue& issue : record.issues)
+                film.context->history->acknowledge(record.id, issue.id, "Ada", currentDate());
+    }
+
     QString step() {
         const auto pick = [&](auto& list) -> auto& {
             return list[random() % list.size()];
@@ -136,7 +158,7 @@ protected:
             case 1:
             case 2:
                 if (card.medium->isConnected()) break;
-                card.medium->connect();
+                insert(card);
                 return "a card is inserted";
             case 3:
             case 4:
@@ -204,15 +226,10 @@ protected:
             case 16:
             case 17:
             case 18:
-                for (const Drive& drive : drives) drive.disk->connect();
-                for (const Card& card : cards) card.medium->connect();
-                settle();
-                queue->startAll();
+                copyAll();
                 return "everything is connected and started";
             case 15:
-                for (const CardRecord& record : film.context->history->cards())
-                    for (const Issue& issue : record.issues)
-                        film.context->history->acknowledge(record.id, issue.id, "Ada", currentDate());
+                acknowledgeAll();
                 return "everything is acknowledged";
         }
         return {};
@@ -310,6 +327,13 @@ protected:
 };
 
 TEST_F(FilmSet, NoCardIsCalledSafeThatIsNot) {
+    // It begins with cards that are safe, or there would be nothing to lose.
+    copyAll();
+    settle();
+    acknowledgeAll();
+    check();
+    EXPECT_GT(safeWords, 0) << state();
+
     QStringList day;
     for (int i = 0; i < number("FILM_SET_STEPS", 40) && !HasFailure(); ++i) {
         const QString what = step();
@@ -322,9 +346,6 @@ TEST_F(FilmSet, NoCardIsCalledSafeThatIsNot) {
         }
     }
     if (HasFailure()) ADD_FAILURE() << day.join(u'\n').toStdString() << "\n\n" << state();
-    EXPECT_GT(safeWords, 0) << "no card was ever safe: the day shows nothing\n"
-                            << day.join(QChar(10)).toStdString() << "\n\n"
-                            << state();
 }
 
 }  // namespace

@@ -91,7 +91,11 @@ void CardArrival::mounted(const DiskInfo& disk) {
 
 void CardArrival::look(const DiskInfo& disk, bool atLaunch) {
     if (!TestProfile::covers(*disk.mountPath)) return;
-    if (!atLaunch) noteUnread(disk);  // it may go before the look is over
+    // It may go before the look is over. What is known of it already says as much.
+    const QList<CardSight> seen = board.context->history->seen.cards();
+    if (!atLaunch &&
+        (!disk.volumeUUID || std::ranges::find(seen, disk.volumeUUID, &CardSight::volumeUUID) == seen.end()))
+        noteUnread(disk);
     inBackground(
         &board,
         [context = board.context, disk, atLaunch, backupDrives = watcher.protectedVolumes()] {
