@@ -79,8 +79,10 @@ protected:
     }
 
     bool isCardBeingLookedAt() const {
-        return std::ranges::any_of(film.context->history->seen.cards(), [](const CardSight& sight) {
-            return !sight.isRead && sight.fate == CardFate::inserted;
+        return std::ranges::any_of(film.context->history->seen.cards(), [&](const CardSight& sight) {
+            return !sight.isRead && std::ranges::any_of(cards, [&](const Card& card) {
+                return card.medium->isConnected() && sight.volumeUUID == uuids.value(card.medium->image());
+            });
         });
     }
 
@@ -88,7 +90,7 @@ protected:
     void insert(const Card& card) {
         card.medium->connect();
         if (const auto volume = film.context->volumes->volumeFor(card.medium->path()); volume && volume->uuid)
-            seen[*volume->uuid] = footage(card.medium->path());
+            seen[uuids[card.medium->image()] = *volume->uuid] = footage(card.medium->path());
     }
 
     // Until nothing happens by itself any more.
@@ -321,7 +323,8 @@ protected:
     TestProduction film;
     std::vector<Card> cards;
     std::vector<Drive> drives;
-    QMap<QString, Listing> seen;  // the footage of each card volume when it was last connected
+    QMap<QString, QString> uuids;  // of the cards' volumes, by image
+    QMap<QString, Listing> seen;   // the footage of each card volume when it was last connected
     std::optional<AutomationController> queue;
     int safeWords = 0;  // that were checked
 };
