@@ -9,6 +9,7 @@
 #include "Kit/DesktopNotices.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestFiles.h"
+#include "Kit/TestFolder.h"
 #include "Kit/TestReleases.h"
 #include "Platform/Preferences.h"
 
@@ -35,12 +36,16 @@ protected:
             if (QFileInfo(u"/proc/%1/exe"_s.arg(process)).symLinkTarget() == program) return process.toInt();
         return 0;
     }
-    // Whether a script waits for the end of the program. It does so for a minute at most.
+    // Whether a script waits for the end of this test's program. It does so for a minute at most.
     static bool scriptWaits() {
         const QStringList processes = QDir(u"/proc"_s).entryList(QDir::Dirs);
         return std::ranges::any_of(processes, [](const QString& process) {
-            QFile words(u"/proc/%1/cmdline"_s.arg(process));
-            return words.open(QIODevice::ReadOnly) && words.readAll().contains("/tallowmere-update-");
+            const auto says = [&](const QString& fact, const QByteArray& text) {
+                QFile file(u"/proc/%1/%2"_s.arg(process, fact));
+                return file.open(QIODevice::ReadOnly) && file.readAll().contains(text);
+            };
+            return says(u"cmdline"_s, "/tallowmere-update-") &&
+                   says(u"environ"_s, "TEST_FOLDER=" + TestFolder::path().toUtf8());
         });
     }
     void expectTheNextVersion() const {

@@ -13,6 +13,7 @@
 #include "Kit/TestFiles.h"
 #include "Model/AppModel.h"
 #include "Platform/Preferences.h"
+#include "Reports/ReportWriter.h"
 #include "Support/TimedCall.h"
 
 using namespace std::chrono_literals;
@@ -197,13 +198,19 @@ TEST_F(WebAccountTests, KnowsWhoseReportsWaitAlsoWhenLinkingDidNotTell) {
 
 TEST_F(WebAccountTests, UploadsTheReportsOfACardAsSoonAsThereIsAnAccount) {
     const QString folder = AppPaths::support() + u"/Berichte/Film/2026-03-01/"_s;
-    for (const char* name : {"A001_2026-03-01.pdf", "A001_2026-03-01.html", "A002_2026-03-01.pdf"})
-        TestFiles::write(folder + QLatin1String(name), name);
+    const QString day = ReportWriter::baseName(ReportWriter::Kind::day, u"DT01"_s, ReportLanguage::en);
+    for (const QString& name :
+         {u"A001_2026-03-01.pdf"_s, u"A001_2026-03-01.html"_s, u"A002_2026-03-01.pdf"_s, day + u".pdf"_s})
+        TestFiles::write(folder + name, name.toUtf8());
+    const CardRecord card{
+        .roll = u"A001"_s,
+        .day = u"2026-03-01"_s,
+        .reportFiles = {folder + u"A001_2026-03-01.html"_s, folder + u"A001_2026-03-01.pdf"_s}};
     Project project;
     project.name = u"Film"_s;
     {
         WebAccount account;
-        account.uploadReports({.roll = u"A001"_s, .day = u"2026-03-01"_s}, project);
+        account.uploadReports(card, project);
         EXPECT_TRUE(happens([&] { return account.uploadsWaiting() == 1; }));
         account.flush();
     }

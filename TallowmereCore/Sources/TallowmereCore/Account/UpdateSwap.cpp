@@ -15,10 +15,11 @@
 
 namespace {
 
-// A process that has ended stays in the system's list while a dead drive still holds one of its threads.
+// A process that has ended stays in the system's list while a dead drive still holds one of its threads, and
+// until its parent has asked how it ended. It may go from there at any moment, so one look has to tell.
 const QString waitForEnd =
     uR"(#!/bin/sh
-runs() { kill -0 %1 2>/dev/null && ! grep -q '^State:.*Z' /proc/%1/status; }
+runs() { grep -q '^State:[[:space:]]*[^ZX[:space:]]' /proc/%1/status 2>/dev/null; }
 for i in $(seq 1 120); do runs || break; sleep 0.5; done
 runs && exit 1
 )"_s;
