@@ -80,11 +80,11 @@ TEST_F(AppModelTests, GoesOnWithACopyAfterACrash) {
 
     AppModel model;
     model.start();
-    EXPECT_TRUE(happens([&] { return model.unfinished.cards() == 1; }));
-    const CardItemPtr item = readyCard(model);
-    EXPECT_TRUE(item->state().prepared->plan.resumed);
-    model.controller.startNow(item);
+    // By itself, since its card and its drives are there.
+    ASSERT_TRUE(happens([&] { return !model.controller.items().isEmpty(); }));
+    const CardItemPtr item = model.controller.items().first();
     ASSERT_TRUE(happens([&] { return item->state().isFinished(); }));
+    EXPECT_TRUE(item->state().prepared->plan.resumed);
     const QList<CardRecord> today = model.records.records(CardRecords::today());
     ASSERT_EQ(today.size(), 1);
     EXPECT_EQ(today.first().notSafeReason().value_or(LText()).en, QString());

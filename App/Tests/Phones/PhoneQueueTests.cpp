@@ -160,7 +160,7 @@ TEST_F(PhoneQueueTests, KnowsCardsApartThatShareTheirVolumesID) {
     EXPECT_EQ(start("1"), "Card not found.");
     EXPECT_EQ(ask([&] { return backend.browseRoots(); })[1].id, "card-" + idOf(one));
     EXPECT_EQ(start(idOf(one)), "");
-    EXPECT_TRUE(queue.isCopying(one));
+    EXPECT_TRUE(happens([&] { return queue.isCopying(one); }));
     EXPECT_EQ(start("1"), "Card not found.");  // there are still two
     queue.finish(one, CardStatus::verified);
     EXPECT_EQ(start("1"), "");
@@ -193,7 +193,7 @@ TEST_F(PhoneQueueTests, StartsOnlyWhatTheQueueStarts) {
     EXPECT_EQ(reasons.size(), 2);
     EXPECT_TRUE(reasons[0].contains("before Vasterline started")) << reasons[0].toStdString();
     EXPECT_EQ(start(id), "");
-    EXPECT_TRUE(queue.isCopying(card));
+    EXPECT_TRUE(happens([&] { return queue.isCopying(card); }));
 
     // The next one waits for its turn, which is nothing to start once more.
     const CardItemPtr next = queue.add({.name = "B001"});

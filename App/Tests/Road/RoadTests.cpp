@@ -69,9 +69,12 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
 
     app.kill();
     one.faults().heal();
+    ASSERT_TRUE(app.hasEnded());
+    two.eject();
     app.start();
     SEES("1 interrupted copy(ies)");
-    CLICKS("Start now");
+    SEES("The interrupted copy goes on as soon as these drives are connected: FILM_B.");
+    two.connect();  // nobody has to click
     SEES("Backed up with notices");
     CLICKS("Show or hide details");
     CLICKS("Acknowledge");
