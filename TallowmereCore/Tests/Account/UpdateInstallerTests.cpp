@@ -293,3 +293,21 @@ TEST_F(UpdateInstallerTests, DoesNotWaitForAProcessThatOnlyTheSystemKeeps) {
     EXPECT_TRUE(restarted().contains(u"\"build\": \"2\""));
     waitpid(ended, nullptr, 0);
 }
+
+// It is gone from the system's list between two looks of the script.
+TEST_F(UpdateInstallerTests, InstallsWhenTheProcessVanishesMeanwhile) {
+    const QString slow = folder.path(u"slow/grep"_s);
+    TestFiles::write(slow, "#!/bin/sh\nsleep 0.4\nPATH=${PATH#*:} exec grep \"$@\"\n");
+    QFile::setPermissions(slow, QFile::ReadOwner | QFile::ExeOwner);
+    const QString staged = stage(make(2));
+    const pid_t ended = fork();
+    if (ended == 0) _exit(0);
+    ASSERT_GT(ended, 0);
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", folder.path(u"slow:"_s).toUtf8() + path);
+    UpdateSwap::launchSwap(ended, installed, staged, std::nullopt);
+    qputenv("PATH", path);
+    std::this_thread::sleep_for(600ms);
+    waitpid(ended, nullptr, 0);
+    EXPECT_TRUE(restarted().contains(u"\"build\": \"2\""));
+}
