@@ -176,9 +176,22 @@ struct History::Snapshot {
         return places;
     }
 
+    // Copying thousands of records takes a while, and pages ask several times a second.
+    QList<CardRecord> cards(const QUuid& project) const {
+        const std::lock_guard guard(grouping);
+        const auto known = byProject.constFind(project);
+        if (known != byProject.constEnd()) return *known;
+        QList<CardRecord> found;
+        for (const CardRecord& card : data.cards)
+            if (card.projectID == project) found.append(card);
+        return *byProject.insert(project, found);
+    }
+
 private:
     mutable std::once_flag indexed;
     mutable Index places;
+    mutable std::mutex grouping;  // guards what follows
+    mutable QHash<QUuid, QList<CardRecord>> byProject;
 };
 
 History::History(const QString& path, std::function<void(const QList<QString>&)> noteCards)
@@ -217,11 +230,7 @@ QList<CardRecord> History::cards() const {
 }
 
 QList<CardRecord> History::cards(const QUuid& project) const {
-    QList<CardRecord> found;
-    const auto state = snapshot();
-    for (const CardRecord& card : state->data.cards)
-        if (card.projectID == project) found.append(card);
-    return found;
+    return snapshot()->cards(project);
 }
 
 std::optional<CardRecord> History::record(const QUuid& id) const {

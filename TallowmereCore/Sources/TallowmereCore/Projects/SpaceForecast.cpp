@@ -23,18 +23,18 @@ quint64 usualCardSize(DeviceKind kind) {
 
 // The average size of the cards that pass a test; none without such a card.
 template <class Test>
-std::optional<quint64> averageSize(const QList<CardRecord>& cards, Test test) {
+std::optional<quint64> averageSize(const QList<const CardRecord*>& cards, Test test) {
     quint64 bytes = 0;
     quint64 count = 0;
-    for (const CardRecord& card : cards) {
-        if (!test(card)) continue;
-        bytes += card.totalBytes;
+    for (const CardRecord* card : cards) {
+        if (!test(*card)) continue;
+        bytes += card->totalBytes;
         ++count;
     }
     return count == 0 ? std::nullopt : std::optional(bytes / count);
 }
 
-std::optional<quint64> learntCardSize(const DayPlanEntry& entry, const QList<CardRecord>& cards) {
+std::optional<quint64> learntCardSize(const DayPlanEntry& entry, const QList<const CardRecord*>& cards) {
     if (entry.letter && !entry.letter->isEmpty())
         if (const auto size =
                 averageSize(cards, [&](const CardRecord& c) { return c.letter == *entry.letter; }))
@@ -62,9 +62,9 @@ std::optional<SpaceForecast::Result> SpaceForecast::estimate(const std::optional
                                                              const QList<CardRecord>& today,
                                                              const QList<CardRecord>& history,
                                                              const QList<Volume>& drives) {
-    QList<CardRecord> usable;
+    QList<const CardRecord*> usable;
     for (const CardRecord& card : history)
-        if (!card.copies.isEmpty() && card.totalBytes > 0) usable.append(card);
+        if (!card.copies.isEmpty() && card.totalBytes > 0) usable.append(&card);
 
     Result result;
     result.fromHistory = !usable.isEmpty();
@@ -78,9 +78,9 @@ std::optional<SpaceForecast::Result> SpaceForecast::estimate(const std::optional
     } else {
         QSet<QString> days;
         qint64 cards = 0;
-        for (const CardRecord& card : usable) {
-            if (!today.isEmpty() && card.day == today.first().day) continue;
-            days.insert(card.day);
+        for (const CardRecord* card : usable) {
+            if (!today.isEmpty() && card->day == today.first().day) continue;
+            days.insert(card->day);
             ++cards;
         }
         if (days.isEmpty()) return std::nullopt;
