@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <sys/mount.h>
 
+#include <QElapsedTimer>
 #include <QFile>
 #include <filesystem>
 
@@ -8,9 +9,11 @@
 #include "Files/SaveProblems.h"
 #include "Kit/Eventually.h"
 #include "Kit/FilmCrew.h"
+#include "Kit/Profile.h"
+#include "Kit/TemporaryFolder.h"
 #include "Kit/TestFolder.h"
-#include "Kit/TestProduction.h"
 #include "Kit/UsbDisks.h"
+#include "Planning/DestinationPicker.h"
 
 // A film set at random, with its crew. After each step, what the application says of the cards must never be
 // better than the truth, and it says the same when it starts again.
@@ -50,21 +53,34 @@ protected:
     void SetUp() override {
         NEEDS_DISKS();
         home.emplace();
-        film.emplace(home->path());
+        AppPaths::setOverride(home->path());
+        disks.leaveOutService();
         set.emplace(number("FILM_SET_SEED", 1));
         open();
         crew.emplace(*set, [this]() -> AutomationController& { return *queue; });
     }
 
-    void TearDown() override { queue.reset(); }
+    void TearDown() override {
+        queue.reset();
+        context.reset();
+        AppPaths::setOverride(std::nullopt);
+    }
 
+    // Without reports as PDF, which take longer than all else.
     void open() {
-        film->leaveOutPDF();
+        const QString folder = home->path();
+        context = std::make_shared<TallowmereContext>(
+            std::make_shared<ProjectStore>(folder + u"/projects.json"_s),
+            std::make_shared<History>(folder + u"/history.json"_s, DestinationPicker::noteCards),
+            std::make_shared<JobStore>(folder + u"/Jobs"_s), TestProfile::volumeProvider(),
+            std::make_shared<SystemClock>(), nullptr);
+        context->setTreatDiskImagesAsSeparateDevices(true);
+        if (!context->projects->active()) context->projects->add(Project(u"Film"_s), true);
         const auto run = [](CardPipeline& pipeline, const PreparedCard& card, PipelineOptions options) {
             options.analyseClips = false;
             return pipeline.run(card, options);
         };
-        queue.emplace(film->context, CardSteps{.run = run, .launch = 0s, .pause = 200ms});
+        queue.emplace(context, CardSteps{.run = run, .launch = 0s, .pause = 200ms});
         queue->setCountdownSeconds(0);
         queue->start(true);
     }
@@ -76,12 +92,10 @@ protected:
         const fs::path now = QFile::encodeName(TestFolder::unused(u"support"_s)).toStdString();
         fs::copy(folder, now, fs::copy_options::recursive);
         queue.reset();
-        film->context->projects->flush();
-        film->context->history->flush();
+        context.reset();
         for (const auto& file : fs::directory_iterator(folder)) fs::remove_all(file);
         fs::copy(now, folder, fs::copy_options::recursive);
         fs::remove_all(now);
-        film->restart();
         open();
     }
 
@@ -127,9 +141,10 @@ protected:
 
     void check() { EXPECT_EQ(crew->falseWords().join(u'\n').toStdString(), ""); }
 
+    const Profile profile;
     UsbDisks disks;
     std::optional<SmallDisk> home;
-    std::optional<TestProduction> film;
+    ContextPtr context;
     std::optional<FilmSet> set;
     std::optional<AutomationController> queue;
     std::optional<FilmCrew> crew;
@@ -145,11 +160,16 @@ TEST_F(FilmSetTests, NoCardIsCalledSafeThatIsNot) {
     check();
     EXPECT_GT(crew->safeWords, 0) << crew->state().toStdString();
 
+    const bool isLong = qEnvironmentVariableIsSet("FILM_SET_STEPS");  // somebody waits for it
+    QElapsedTimer since;
+    since.start();
     QStringList day;
     for (int i = 0; i < number("FILM_SET_STEPS", 40) && !HasFailure(); ++i) {
         const QString what = step();
         if (what.isEmpty()) continue;
         day << what;
+        if (isLong)
+            printf("%4lld s  %s\n", (long long)since.elapsed() / 1000, qUtf8Printable(what)), fflush(stdout);
         // Sometimes the next thing happens before the queue is done with this one.
         if (set->random(4) == 0) continue;
         crew->settle();

@@ -22,9 +22,16 @@ FilmCrew::FilmCrew(FilmSet& set, std::function<AutomationController&()> queue)
     if (projects().projects().size() < 2) projects().add(Project(u"Second unit"_s), false);
 }
 
-bool FilmCrew::isCardBeingLookedAt() const {
-    return std::ranges::any_of(history().seen.cards(), [&](const CardSight& sight) {
+// A card that is in a reader has come into the queue, and has been read.
+bool FilmCrew::isEachCardKnown() const {
+    const bool isAnyUnread = std::ranges::any_of(history().seen.cards(), [&](const CardSight& sight) {
         return !sight.isRead && sight.volumeUUID && set.isInserted(*sight.volumeUUID);
+    });
+    return !isAnyUnread && std::ranges::all_of(set.mountedCards(), [&](const QString& card) {
+        return std::ranges::any_of(queue().items(), [&](const CardItemPtr& item) {
+            const auto volume = item->state().volume;
+            return volume && volume->uuid == card && queue().isThere(item);
+        });
     });
 }
 
@@ -32,11 +39,12 @@ void FilmCrew::settle() {
     qint64 revision = -1;
     auto quietSince = std::chrono::steady_clock::now();
     happens([&] {
-        const bool isQuiet =
-            !queue().devicesInUse() && revision == queue().revision() && !isCardBeingLookedAt();
-        if (!isQuiet) quietSince = std::chrono::steady_clock::now();
+        const auto now = std::chrono::steady_clock::now();
+        if (queue().devicesInUse() || revision != queue().revision()) quietSince = now;
         revision = queue().revision();
-        return std::chrono::steady_clock::now() - quietSince > 700ms;
+        if (now - quietSince < 500ms) return false;
+        if (!isEachCardKnown()) quietSince = now;
+        return quietSince != now;
     });
     set.look();
 }
@@ -138,9 +146,10 @@ QStringList FilmCrew::falseWords(Judge isBackedUp) {
 }
 
 QMap<QString, QString> FilmCrew::words() const {
+    const QStringList inReaders = set.mountedCards();
     QMap<QString, QString> words;
     for (const CardRecord& record : history().cards())
-        if (!record.cardVolumeUUID || !set.isMounted(*record.cardVolumeUUID))
+        if (!record.cardVolumeUUID || !inReaders.contains(*record.cardVolumeUUID))
             words[record.roll + u' ' + record.id.toString()] =
                 nameOf(queue().standings().of(record).situation);
     const bool isAnyInserted =

@@ -30,7 +30,7 @@ private:
     QStringList falseWords(Judge isBackedUp);
     const History& history() const { return *queue().context()->history; }
     ProjectStore& projects() const { return *queue().context()->projects; }
-    bool isCardBeingLookedAt() const;
+    bool isEachCardKnown() const;
     void useDrives();
 
     FilmSet& set;

@@ -6,6 +6,7 @@
 #include "Cards/ShootDay.h"
 #include "Kit/TestClock.h"
 #include "Kit/TestFiles.h"
+#include "Platform/Mounts.h"
 #include "Volumes/SystemVolumeProvider.h"
 
 using namespace std::chrono_literals;
@@ -100,11 +101,13 @@ bool FilmSet::isInserted(const QString& volumeUUID) const {
     });
 }
 
-bool FilmSet::isMounted(const QString& volumeUUID) const {
-    return std::ranges::any_of(cards, [&](const Card& card) {
-        return card.medium->isConnected() && volumes.value(card.medium->image()) == volumeUUID &&
-               SystemVolumeProvider().volumeFor(card.medium->path());
-    });
+QStringList FilmSet::mountedCards() const {
+    QStringList mounted;
+    for (const Mount& mount : Mounts::all())
+        for (const Card& card : cards)
+            if (card.medium->isConnected() && mount.source == card.medium->partition())
+                mounted << volumes.value(card.medium->image());
+    return mounted;
 }
 
 bool FilmSet::isBackedUp(const Files& files) const {

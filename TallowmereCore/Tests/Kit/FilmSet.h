@@ -45,7 +45,7 @@ public:
     // Those that were inserted on this shooting day or later, or still are.
     QStringList cardsSince(const QString& day) const;
     bool isInserted(const QString& volumeUUID) const;
-    bool isMounted(const QString& volumeUUID) const;  // the application may have ejected it
+    QStringList mountedCards() const;  // volume UUIDs; the application may have ejected one that is inserted
 
     // Whether all of these files lie whole on two drives.
     bool isBackedUp(const Files& files) const;
