@@ -11,6 +11,10 @@ QWidget* panel(const TrayContent& content) {
     return panel;
 }
 
+TrayCard running(const CardState& card) {
+    return TrayCard::of(card, standingOf(card));
+}
+
 QWidget* busy() {
     CardState soon = SampleCards::waiting();
     soon.countdown = 7;
@@ -18,8 +22,8 @@ QWidget* busy() {
     return panel(
         {.status = QueueStatus::of(TrafficLight::running),
          .project = u"Northern Light, Staffel 2, Folge 7 bis 12, zweite Einheit, Nachdreh"_s,
-         .running = {TrayCard::of(soon), TrayCard::of(SampleCards::copying()),
-                     TrayCard::of(SampleCards::checking()), TrayCard::of(SampleCards::inserted())},
+         .running = {running(soon), running(SampleCards::copying()), running(SampleCards::checking()),
+                     running(SampleCards::inserted())},
          .today = {TrayCard::of(done, CardVisualState::of(standingOf(done))),
                    TrayCard::of(SampleCards::done(u"A004_ZWEITE_EINHEIT"_s), {CardVisualState::warning})}});
 }

@@ -24,7 +24,7 @@ CardRowContent cardRow(const CardRowState& state) {
                            .roll = card.roll(),
                            .camera = card.cameraName(),
                            .volume = card.volumeName(),
-                           .state = CardVisualState::of(standingOf(card))};
+                           .state = CardVisualState::of(state.standing)};
     if (card.prepared) {
         const CardPlan& plan = card.prepared->plan;
         content.kind = symbolOf(plan.card.kind);
@@ -35,6 +35,11 @@ CardRowContent cardRow(const CardRowState& state) {
     content.headline = u"%1, %2, %3"_s.arg(content.roll, card.cameraName(), content.state.word());
     content.progress = copyBars(card, state.volumes);
     content.notices = cardNotices(card, state.now);
+    if (state.standing.situation == CardSituation::doubtful)
+        content.notices << Notice{.id = -1,  // none of the card's own
+                                  .text = state.standing.reason->current(),
+                                  .symbol = Symbol::warning,
+                                  .color = DS::warn};
     content.existingCopies = existingCopies(card);
     content.existingFolder = existingFolder(card);
     if (card.countdown && card.stage == PipelineStage::waiting)

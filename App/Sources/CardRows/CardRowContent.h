@@ -10,6 +10,7 @@
 // One card of the queue, and what its row needs to know besides.
 struct CardRowState {
     CardState card;
+    CardStanding standing = standingOf(card);  // the application may know more of it than its queue
     QList<VolumeInfo> volumes;  // those that are mounted
     GlobalSettings global;
     QStringList lockTestedModels;  // cameras on which the card lock is known to work

@@ -8,7 +8,9 @@
 #include "Model/LockModels.h"
 
 CardRowContent cardRow(const AppModel& model, const CardState& card) {
+    const CardItemPtr item = model.controller.item(card.id);
     return cardRow({.card = card,
+                    .standing = item ? model.controller.standings().of(item) : standingOf(card),
                     .volumes = model.drives.volumes(),
                     .global = model.settings.global(),
                     .lockTestedModels = LockModels::tested(),

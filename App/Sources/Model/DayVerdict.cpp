@@ -90,6 +90,7 @@ public:
 private:
     static bool isEmpty(const KnownCard& card) {
         if (!card.item || !card.item->state().prepared || card.item->state().isRunning()) return false;
+        if (card.item->state().result) return false;  // the queue has forgotten its files since
         const ScanResult& scan = card.item->state().prepared->scan;
         return scan.files.isEmpty() && scan.unreadable.isEmpty();  // else it may hold more than anybody knows
     }

@@ -32,7 +32,7 @@ TrayContent trayContent(const AppModel& model) {
     if (const auto project = model.projects.active()) content.project = project->name;
     for (const CardItemPtr& item : model.controller.items())
         if (!item->state().isFinished() && content.running.size() < mostRunning)
-            content.running << TrayCard::of(item->state());
+            content.running << TrayCard::of(item->state(), model.controller.standings().of(item));
     for (const CardRecord& record : model.records.records(CardRecords::today()).mid(0, mostToday))
         content.today << TrayCard::of(record, model.records.state(record));
     return content;

@@ -1,7 +1,7 @@
 #include "Shell/TrayContent.h"
 
-TrayCard TrayCard::of(const CardState& card) {
-    const auto state = CardVisualState::of(standingOf(card));
+TrayCard TrayCard::of(const CardState& card, const CardStanding& standing) {
+    const auto state = CardVisualState::of(standing);
     TrayCard shown{.id = card.id,
                    .symbol = state.symbol(),
                    .color = state.color(),

@@ -14,7 +14,7 @@ struct TrayCard {
     QString seconds;  // … or what is left of its countdown
     std::optional<double> copied;
 
-    static TrayCard of(const CardState& card);
+    static TrayCard of(const CardState& card, const CardStanding& standing);
     static TrayCard of(const CardRecord& record, const CardVisualState& state);
     bool operator==(const TrayCard&) const = default;
 };

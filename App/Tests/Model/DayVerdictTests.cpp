@@ -121,6 +121,21 @@ TEST_F(DayVerdictTests, NamesTheCardThatIsNotBackedUp) {
     });
 }
 
+// Once a card is done, the queue forgets what was on it.
+TEST_F(DayVerdictTests, JudgesCardsThatWereCopiedSinceTheStart) {
+    missingAfter("on one drive", [this] {
+        CardState state = SampleCards::waiting();
+        KnownCard& card = day.cards.last();
+        card.record->copies.removeLast();
+        state.stage = PipelineStage::done;
+        state.result = PipelineResult{.record = *card.record};
+        state.forgetFiles();
+        card.item = std::make_shared<CardItem>(state.mountPath, state.bsdName);
+        card.item->change([&](CardState& item) { item = state; });
+        card.standing = standingOf(state);
+    });
+}
+
 TEST_F(DayVerdictTests, ACardThatCameAfterTheCheckNeedsAnotherOne) {
     const auto before = day;
     add(SampleCards::done("A009"));

@@ -8,11 +8,11 @@
 
 TEST(TrayCard, ShowsWhatIsLeftOfACountdownInPlaceOfAWord) {
     CardState card = SampleCards::waiting();
-    EXPECT_EQ(TrayCard::of(card).seconds, QString());
-    EXPECT_NE(TrayCard::of(card).word, QString());
+    EXPECT_EQ(TrayCard::of(card, standingOf(card)).seconds, QString());
+    EXPECT_NE(TrayCard::of(card, standingOf(card)).word, QString());
     card.countdown = 7;
-    EXPECT_EQ(TrayCard::of(card).seconds, u"7 s"_s);
-    EXPECT_EQ(TrayCard::of(card).word, QString());
+    EXPECT_EQ(TrayCard::of(card, standingOf(card)).seconds, u"7 s"_s);
+    EXPECT_EQ(TrayCard::of(card, standingOf(card)).word, QString());
 }
 
 TEST(TrayCard, MeasuresACopyByItsBytesElseByItsFiles) {
@@ -25,9 +25,9 @@ TEST(TrayCard, MeasuresACopyByItsBytesElseByItsFiles) {
           Case{{.filesDone = 3, .filesTotal = 12}, 0.25}, Case{{}, 1}}) {
         CardState card = SampleCards::copying();
         card.progress = expected.progress;
-        EXPECT_EQ(TrayCard::of(card).copied, expected.copied);
+        EXPECT_EQ(TrayCard::of(card, standingOf(card)).copied, expected.copied);
     }
-    EXPECT_EQ(TrayCard::of(SampleCards::waiting()).copied, std::nullopt);
+    EXPECT_EQ(TrayCard::of(SampleCards::waiting(), standingOf(SampleCards::waiting())).copied, std::nullopt);
 }
 
 TEST(QuitQuestion, AsksOnlyWhenSomethingWouldBeInterruptedOrLost) {

@@ -1,22 +1,28 @@
 #include "Kit/UsbDisks.h"
 
+#include <QFile>
 #include <atomic>
+#include <mutex>
 
+#include "Kit/Command.h"
 #include "Kit/TestFolder.h"
+#include "Platform/DeviceTree.h"
 #include "Platform/DiskWatch.h"
+#include "Platform/DriveReader.h"
 #include "Platform/LinuxDisks.h"
+#include "Platform/Mounts.h"
 #include "Support/Paths.h"
 
 class UsbDisks::Layer : public LinuxDisks, public std::enable_shared_from_this<Layer> {
 public:
     QList<DiskInfo> all() override {
         QList<DiskInfo> ours;
-        for (const DiskInfo& disk : LinuxDisks::all())
-            if (const auto shown = show(disk)) ours << *shown;
+        for (const QString& name : DeviceTree(DeviceTree::Contents::overview).names())
+            if (const auto shown = describe(name)) ours << *shown;
         return ours;
     }
     std::optional<DiskInfo> describe(const QString& name) override {
-        const auto disk = LinuxDisks::describe(name);
+        const auto disk = isOurs(DeviceTree::diskOf(name)) ? LinuxDisks::describe(name) : std::nullopt;
         return disk ? show(*disk) : std::nullopt;
     }
     std::shared_ptr<void> watch(DiskEvents events) override {
@@ -24,17 +30,58 @@ public:
     }
     Failure mount(const QString& name, bool readOnly, Limit limit) override {
         if (readOnly && refusesReadOnly) return u"refused"_s;
-        return LinuxDisks::mount(name, readOnly, limit);
+        if (!leavesOutService) return LinuxDisks::mount(name, readOnly, limit);
+        const QString place = [&] {
+            const std::lock_guard guard(placesLock);
+            return places.value(name);
+        }();
+        if (place.isEmpty()) return u"unknown"_s;
+        return tried([&] {
+            runTool(u"mount.exfat-fuse"_s, {u"-o"_s, readOnly ? u"ro"_s : u"rw"_s, u"/dev/"_s + name, place});
+        });
+    }
+    Failure unmount(const QString& name, Limit limit) override {
+        if (!leavesOutService) return LinuxDisks::unmount(name, limit);
+        for (const Mount& mount : Mounts::all()) {
+            if (!mount.source.startsWith(u"/dev/"_s + name)) continue;
+            {
+                const std::lock_guard guard(placesLock);
+                places[mount.source.section(u'/', -1)] = mount.mountPoint;
+            }
+            if (const auto failure = unmountAt(mount.mountPoint)) return failure;
+        }
+        return std::nullopt;
+    }
+    Failure eject(const QString& mountPath, Limit limit, bool switchOff) override {
+        return leavesOutService ? unmountAt(mountPath) : LinuxDisks::eject(mountPath, limit, switchOff);
     }
 
     std::atomic<bool> refusesReadOnly = false;
     std::atomic<bool> hidesCards = false;
+    std::atomic<bool> leavesOutService = false;
 
 private:
-    std::optional<DiskInfo> show(DiskInfo disk) {
-        const auto whole = LinuxDisks::describe(disk.wholeDisk);
-        if (!whole || !whole->imagePath || !Paths::liesIn(*whole->imagePath, TestFolder::path()))
+    static Failure tried(const std::function<void()>& action) {
+        try {
+            action();
             return std::nullopt;
+        } catch (const std::exception& error) {
+            return QString::fromUtf8(error.what());
+        }
+    }
+    static Failure unmountAt(const QString& path) {
+        DriveReader::sendAway({path});
+        return tried([&] { runTool(u"umount"_s, {path}); });
+    }
+
+    // Asks the system's table and not the disk: there can be many, and those of other tests may hang.
+    static bool isOurs(const QString& disk) {
+        QFile image(u"/sys/class/block/%1/loop/backing_file"_s.arg(disk));
+        return image.open(QIODevice::ReadOnly) &&
+               Paths::liesIn(QFile::decodeName(image.readAll().trimmed()), TestFolder::path());
+    }
+
+    std::optional<DiskInfo> show(DiskInfo disk) {
         const auto volume = LinuxDisks::describe(disk.wholeDisk + u"p1"_s);
         if (!volume || volume->fileSystem != u"exfat"_s) return disk;
         if (hidesCards) return std::nullopt;
@@ -45,6 +92,9 @@ private:
         disk.isInternal = false;
         return disk;
     }
+
+    std::mutex placesLock;
+    QMap<QString, QString> places;  // guarded by the lock: where the disks were mounted, by device
 };
 
 UsbDisks::UsbDisks() : layer(std::make_shared<Layer>()) {
@@ -57,6 +107,10 @@ UsbDisks::~UsbDisks() {
 
 void UsbDisks::refuseReadOnly(bool refuse) {
     layer->refusesReadOnly = refuse;
+}
+
+void UsbDisks::leaveOutService() {
+    layer->leavesOutService = true;
 }
 
 void UsbDisks::hideCards(bool hide) {

@@ -16,6 +16,10 @@ public:
     // Mounting a card read-only fails from now on, or no longer.
     void refuseReadOnly(bool refuse);
 
+    // From now on, disks are mounted and ejected without UDisks2, which all tests of the machine share: it
+    // answers late when many disks come and go.
+    void leaveOutService();
+
     // The cards that come now are in a camera, not here.
     void hideCards(bool hide);
 

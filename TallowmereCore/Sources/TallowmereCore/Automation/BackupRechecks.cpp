@@ -17,9 +17,9 @@ std::chrono::duration<double> since(const std::optional<std::chrono::steady_cloc
     return moment ? std::chrono::steady_clock::now() - *moment : std::chrono::hours(24 * 365);
 }
 
-// The newest first: those of today are in everybody's hands.
-QList<CardRecord> safeOnes(const History& history, const QUuid& project) {
-    QList<CardRecord> records = history.cards(project);
+// The newest first: those of today are in everybody's hands, whatever their project.
+QList<CardRecord> safeOnes(const History& history) {
+    QList<CardRecord> records = history.cards();
     records.removeIf([](const CardRecord& record) { return !record.wasSafeToFormat(); });
     std::ranges::stable_sort(records, std::greater(), &CardRecord::createdAt);
     return records;
@@ -57,11 +57,10 @@ void BackupRechecks::look(bool atCards, bool newRound) {
     if (first.isEmpty() && rest.isEmpty() && !newRound) return;
 
     started = std::chrono::steady_clock::now();
-    const auto project = board.context->projects->active();
-    const auto work = [context = board.context, first, newRound, project, rest = std::exchange(rest, {})] {
+    const auto work = [context = board.context, first, newRound, rest = std::exchange(rest, {})] {
         Turn turn{.rest = rest, .isOfRound = newRound || !rest.isEmpty()};
         if (newRound) {
-            turn.rest = project ? safeOnes(*context->history, project->id) : QList<CardRecord>();
+            turn.rest = safeOnes(*context->history);
             turn.safeOnes.emplace();
             for (const CardRecord& record : std::as_const(turn.rest)) turn.safeOnes->insert(record.id);
         }

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Automation/AutomationController.h"
+#include "Kit/FilmSet.h"
+
+// Whoever sits at the computer of a film set and clicks what comes to mind. It compares what the application
+// says of the cards with what the set knows.
+class FilmCrew {
+public:
+    // The queue is another one after each restart.
+    FilmCrew(FilmSet& set, std::function<AutomationController&()> queue);
+
+    // Somebody does something. Gives what it was, or nothing if it was not possible.
+    QString act();
+    void copyAll();  // after everything was connected
+    void acknowledgeAll();
+    void settle();  // until nothing happens by itself any more
+
+    // Cards that are called safe and are not. What a drive has lost may take a moment to be noticed.
+    QStringList falseWords();
+    // What the application says of the cards that are not in a reader: after a restart it says the same.
+    QMap<QString, QString> words() const;
+    // What it knows, for whoever reads why a day went wrong.
+    QString state() const;
+
+    int safeWords = 0;  // that were checked
+
+private:
+    using Judge = bool (FilmSet::*)(const FilmSet::Files&) const;
+    QStringList falseWords(Judge isBackedUp);
+    const History& history() const { return *queue().context()->history; }
+    ProjectStore& projects() const { return *queue().context()->projects; }
+    bool isEachCardKnown() const;
+    void useDrives();
+
+    FilmSet& set;
+    const std::function<AutomationController&()> queue;
+};

@@ -1,0 +1,205 @@
+#include "Kit/FilmSet.h"
+
+#include <QDir>
+
+#include "Cards/MediaTypes.h"
+#include "Cards/ShootDay.h"
+#include "Kit/TestClock.h"
+#include "Kit/TestFiles.h"
+#include "Platform/Mounts.h"
+#include "Volumes/SystemVolumeProvider.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+FilmSet::Files footage(const QString& folder) {
+    FilmSet::Files found = TestFiles::listing(folder);
+    found.removeIf([](const auto& file) { return !MediaTypes::isFootage(file.key()); });
+    return found;
+}
+
+bool areOnTwo(const FilmSet::Files& files, const std::vector<FilmSet::Drive>& drives,
+              QSet<QString> FilmSet::Drive::*held) {
+    return std::ranges::all_of(files, [&](const QString& file) {
+        return std::ranges::count_if(
+                   drives, [&](const FilmSet::Drive& drive) { return (drive.*held).contains(file); }) >= 2;
+    });
+}
+
+}  // namespace
+
+FilmSet::FilmSet(unsigned seed) : generator(seed) {
+    for (const auto model : {Camera::Model::fx3, Camera::Model::gopro, Camera::Model::photo}) {
+        cards.push_back(
+            {std::make_unique<TestDrive>(TestDrive::Options{
+                 .name = u"CARD%1"_s.arg(cards.size() + 1), .fileSystem = "exfat", .connected = false}),
+             std::make_unique<Camera>(model)});
+        inCamera(cards.back(), [](Camera& camera, const QString& path) {
+            camera.format(path);
+            camera.shoot(path, 2);
+        });
+    }
+    for (const char* name : {"FILM_A", "FILM_B", "FILM_C"})
+        drives.push_back({.disk = std::make_unique<TestDrive>(TestDrive::Options{.name = name})});
+}
+
+FilmSet::~FilmSet() {
+    TestClock::reset();
+}
+
+// The application may eject it again as soon as it is copied.
+void FilmSet::insert(const Card& card) {
+    card.medium->connect();
+    const auto volume = SystemVolumeProvider().volumeFor(card.medium->path());
+    if (!volume || !volume->uuid) throw std::runtime_error("A card has no id");
+    volumes[card.medium->image()] = *volume->uuid;
+    seen[*volume->uuid] = {footage(card.medium->path()),
+                           ShootDay::day(currentDate(), QTimeZone::systemTimeZone())};
+}
+
+void FilmSet::inCamera(Card& card, const std::function<void(Camera&, const QString&)>& use) {
+    card.camera->now = std::max(card.camera->now, currentDate());
+    card.medium->inCamera([&](const QString& path) { use(*card.camera, path); });
+}
+
+void FilmSet::look(Drive& drive) {
+    if (!drive.disk->isConnected()) return;
+    const QStringList files = TestFiles::listing(drive.disk->path()).values();
+    drive.holds = {files.begin(), files.end()};
+    drive.everHeld += drive.holds;
+}
+
+void FilmSet::look() {
+    for (Drive& drive : drives) look(drive);
+}
+
+void FilmSet::connectAll() {
+    for (const Drive& drive : drives) drive.disk->connect();
+    for (const Card& card : cards)
+        if (!card.medium->isConnected()) insert(card);
+}
+
+void FilmSet::pull(TestDrive& disk) {
+    try {
+        disk.pull();
+    } catch (const std::runtime_error&) {
+        disk.eject();  // the application has ejected it already
+    }
+}
+
+QStringList FilmSet::cardsSince(const QString& day) const {
+    QStringList found;
+    for (auto card = seen.begin(); card != seen.end(); ++card)
+        if (card->day >= day || isInserted(card.key())) found << card.key();
+    return found;
+}
+
+bool FilmSet::isInserted(const QString& volumeUUID) const {
+    return std::ranges::any_of(cards, [&](const Card& card) {
+        return card.medium->isConnected() && volumes.value(card.medium->image()) == volumeUUID;
+    });
+}
+
+QStringList FilmSet::mountedCards() const {
+    QStringList mounted;
+    for (const Mount& mount : Mounts::all())
+        for (const Card& card : cards)
+            if (card.medium->isConnected() && mount.source == card.medium->partition())
+                mounted << volumes.value(card.medium->image());
+    return mounted;
+}
+
+bool FilmSet::isBackedUp(const Files& files) const {
+    return areOnTwo(files, drives, &Drive::holds);
+}
+
+bool FilmSet::wasBackedUp(const Files& files) const {
+    return areOnTwo(files, drives, &Drive::everHeld);
+}
+
+bool FilmSet::wasCopied(const QString& checksum) const {
+    return std::ranges::any_of(drives, [&](const Drive& drive) { return drive.everHeld.contains(checksum); });
+}
+
+QString FilmSet::goOn() {
+    Card& card = any(cards);
+    Drive& drive = any(drives);
+    const bool isInserted = card.medium->isConnected(), isConnected = drive.disk->isConnected();
+    const QString name = card.medium->path().section(u'/', -1),
+                  driveName = drive.disk->path().section(u'/', -1);
+    switch (random(18)) {
+        case 0:
+        case 1:
+        case 2:
+            if (isInserted) return {};
+            insert(card);
+            return name + u" is inserted"_s;
+        case 3:
+        case 4:
+            if (!isInserted) return {};
+            pull(*card.medium);
+            return name + u" is pulled"_s;
+        case 5:
+        case 6:
+        case 7:
+            if (isInserted) return {};
+            inCamera(card, [](Camera& camera, const QString& path) {
+                camera.insert(path);
+                camera.shoot(path);
+            });
+            return u"the camera goes on with "_s + name;
+        case 8:
+            if (isInserted) return {};
+            inCamera(card, [](Camera& camera, const QString& path) {
+                if (const QStringList clips = camera.footage(path); !clips.isEmpty())
+                    camera.erase(path, clips[0]);
+            });
+            return u"a clip is deleted on "_s + name;
+        case 9:
+            if (isInserted) return {};
+            if (random(2) == 0) card.medium->format();  // with a new id
+            inCamera(card, [](Camera& camera, const QString& path) {
+                camera.renumber();
+                camera.format(path);
+                camera.shoot(path, 2);
+            });
+            return name + u" is formatted and shot again with the same names"_s;
+        case 10:
+        case 11:
+            if (!isConnected) {
+                drive.disk->connect();
+                return driveName + u" comes"_s;
+            }
+            look(drive);
+            pull(*drive.disk);
+            return driveName + u" goes"_s;
+        case 12: {
+            if (!isConnected) return {};
+            QStringList folders = QDir(drive.disk->path()).entryList(QDir::Dirs | QDir::NoDotAndDotDot);
+            folders.removeAll(u"lost+found"_s);
+            if (folders.isEmpty()) return {};
+            const QString folder = any(folders);
+            QDir(drive.disk->path(folder)).removeRecursively();
+            return u"%1 is deleted on %2"_s.arg(folder, driveName);
+        }
+        case 13:
+            if (isConnected) return {};
+            drive.disk->format();
+            return driveName + u" is erased on another computer"_s;
+        case 14:
+        case 15: {
+            const int hours = random(13) - 6;
+            TestClock::move(std::chrono::hours(hours));
+            return u"the clock is corrected by %1 h"_s.arg(hours);
+        }
+        case 16:
+            TestClock::move(24h);
+            return u"a day passes"_s;
+        case 17:
+            if (random(3) != 0) return {};
+            TestClock::move(24h * 7);
+            return u"a week passes"_s;
+    }
+    return {};
+}
