@@ -71,13 +71,8 @@ public:
             case CardSituation::confirmed:
             case CardSituation::safe:
             case CardSituation::locked:
-            case CardSituation::doubtful:  // as all others: it is said once
-                break;
             case CardSituation::notices:
-                // One copy is no backup.
-                if (card.record && !card.record->isBackedUp())
-                    return lacks(Lack::backup,
-                                 reason(ui(u"nicht vollständig gesichert"_s, u"not fully backed up"_s)));
+            case CardSituation::doubtful:  // as all others: it is said once
                 break;
         }
         if (card.record)
@@ -88,10 +83,11 @@ public:
     }
 
 private:
+    // Only a card that waits was read right before: one that was copied keeps no list of its files.
     static bool isEmpty(const KnownCard& card) {
-        if (!card.item || !card.item->state().prepared || card.item->state().isRunning()) return false;
-        if (card.item->state().result) return false;  // the queue has forgotten its files since
-        const ScanResult& scan = card.item->state().prepared->scan;
+        const CardState* state = card.item ? &card.item->state() : nullptr;
+        if (!state || state->stage != PipelineStage::waiting || !state->prepared) return false;
+        const ScanResult& scan = state->prepared->scan;
         return scan.files.isEmpty() && scan.unreadable.isEmpty();  // else it may hold more than anybody knows
     }
 

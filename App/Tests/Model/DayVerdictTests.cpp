@@ -185,6 +185,15 @@ TEST_F(DayVerdictTests, ACardInTheQueueIsNotForgotten) {
     empty.prepared->scan.unreadable = {"DCIM"};  // who knows
     missingAfter(
         "is damaged", [&] { insert(empty); }, "A003");
+
+    // Of a card whose copy has ended, the queue keeps no list of files.
+    CardState stopped = waiting;
+    stopped.stage = PipelineStage::done;
+    stopped.result = PipelineResult{.record = SampleCards::done("A003")};
+    stopped.result->record.startedFiles = {{"NEW.MOV", 1}};
+    stopped.forgetFiles();
+    missingAfter(
+        "its copy was stopped", [&] { insert(stopped, stopped.result->record); }, "A003");
 }
 
 TEST_F(DayVerdictTests, ACardThatIsInsertedAgainIsJudgedByItsCopies) {

@@ -4,6 +4,7 @@
 
 #include "Cards/ShootDay.h"
 #include "Kit/TestQueue.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -70,6 +71,22 @@ TEST_F(CardStandingsTests, WhatWasSeenOfACardSinceCounts) {
         history.seen.settle(sight.id);
         EXPECT_EQ(of(record), CardSituation::safe) << one.what;
     }
+}
+
+TEST_F(CardStandingsTests, OneCopyIsNoBackup) {
+    const CardRecord record = copied({"1.mov"});
+    const auto after = [&](auto change) {
+        CardRecord changed = record;
+        change(changed);
+        return situationOf(changed);
+    };
+    EXPECT_EQ(after([](CardRecord& card) { card.copies.removeLast(); }), CardSituation::incomplete);
+    EXPECT_EQ(after([](CardRecord& card) { card.copies.last().damagedAt = currentDate(); }),
+              CardSituation::incomplete);
+    EXPECT_EQ(after([](CardRecord& card) {
+                  card.issues << Issue(Severity::warning, IssueCode("clip-gap"), {}, {}, true);
+              }),
+              CardSituation::notices);
 }
 
 TEST_F(CardStandingsTests, ALaterCopyOfTheCardHasToBeWhole) {

@@ -25,9 +25,9 @@ CardSituation situationOf(const CardRecord& record) {
     if (record.safeToFormat()) return record.isLocked() ? CardSituation::locked : CardSituation::safe;
     if (record.wasSafeToFormat()) return CardSituation::copyMissing;
     if (record.status == CardStatus::copying) return CardSituation::copying;
-    if (record.copies.isEmpty() || record.holdsMore() || hasError(record.issues))
-        return CardSituation::incomplete;
-    return CardSituation::notices;
+    // One copy is no backup.
+    return record.isBackedUp() && !hasError(record.issues) ? CardSituation::notices
+                                                           : CardSituation::incomplete;
 }
 
 CardSituation situationOf(const CardState& card) {
