@@ -28,6 +28,29 @@ QString hintOf(const DrivesRowState& state) {
                     u"Connect two external drives. Vasterline takes them as the two backups automatically."_s);
 }
 
+DrivesRowContent::Drive otherDrive(const DriveTileState& drive, bool canUse) {
+    DrivesRowContent::Drive other{.id = drive.id,
+                                  .tile = driveTile(drive),
+                                  .volume = drive.volume,
+                                  .canUse = canUse,
+                                  .canCopy = drive.holdsClips};
+    if (drive.holdsClips) {
+        other.kind = canUse ? ui(u"mit Clips, nur per Klick"_s, u"has clips, only by click"_s)
+                            : ui(u"mit Clips, kann kein Ziel sein"_s, u"has clips, cannot take backups"_s);
+        other.help = ui(
+            u"Auch Kameras nehmen auf solche Platten auf. Vasterline schreibt erst nach einem Klick darauf."_s,
+            u"Cameras record to such drives too. Vasterline writes to it only after a click."_s);
+    } else if (drive.volume && DestinationPicker::needsClick(*drive.volume)) {
+        other.kind = ui(u"leer, nur per Klick"_s, u"empty, only by click"_s);
+        other.help = ui(
+            u"Leere exFAT-Platten bis 2 TB könnten eine frisch formatierte Karte sein. Vasterline nimmt sie erst nach einem Klick, danach automatisch."_s,
+            u"Empty exFAT drives up to 2 TB could be a freshly formatted card. Vasterline takes them only after a click, then automatically."_s);
+    } else {
+        other.kind = ui(u"weitere Platte"_s, u"other drive"_s);
+    }
+    return other;
+}
+
 QString formatTitle() {
     return ui(u"Formatieren …"_s, u"Format …"_s);
 }
@@ -43,19 +66,13 @@ DrivesRowContent drivesRow(const DrivesRowState& state) {
         content.drives.append({drive.id, driveTile(drive), drive.volume, {}});
         if (drive.volume && DestinationPicker::isFull(*drive.volume, 0)) full += drive.volume->name;
     }
-    for (const DriveTileState& drive : state.others)
-        content.drives.append({.id = drive.id,
-                               .tile = driveTile(drive),
-                               .volume = drive.volume,
-                               .kind = drive.holdsClips
-                                           ? ui(u"mit Clips, nur per Klick"_s, u"has clips, only by click"_s)
-                                       : drive.volume && DestinationPicker::needsClick(*drive.volume)
-                                           ? ui(u"leer, nur per Klick"_s, u"empty, only by click"_s)
-                                           : ui(u"weitere Platte"_s, u"other drive"_s),
-                               .canCopy = drive.holdsClips});
+    for (const DriveTileState& drive : state.others) content.drives.append(otherDrive(drive, true));
+    for (const DriveTileState& drive : state.withClips) content.drives.append(otherDrive(drive, false));
     for (DrivesRowContent::Drive& drive : content.drives)
         drive.canFormat = drive.volume && !drive.canCopy && currentDistribution() == Distribution::direct;
-    if (state.destinations.size() < 2 && state.others.isEmpty()) content.hint = hintOf(state);
+    // One that may be a camera's is not what anybody is asked for.
+    const bool isAnyFree = !std::ranges::all_of(state.others, &DriveTileState::holdsClips);
+    if (state.destinations.size() < 2 && !isAnyFree) content.hint = hintOf(state);
     if (!full.isEmpty())
         content.full = {
             .text = ui(
@@ -75,6 +92,7 @@ DrivesRowContent drivesRow(const DrivesRowState& state) {
 DriveColumn::DriveColumn()
     : tile(new DriveTile),
       offer(new QWidget),
+      use(new Button(ui(u"Als Ziel nehmen"_s, u"Use as destination"_s), Button::Kind::link)),
       copy(new Button(ui(u"Clips kopieren"_s, u"Copy clips"_s), Button::Kind::link)),
       format(new Button(formatTitle(), Button::Kind::link)),
       kind(new Label(DS::caption, DS::textTertiary)) {
@@ -92,11 +110,6 @@ DriveColumn::DriveColumn()
     row->setContentsMargins(-2, 0, 0, 0);  // the first link's own
     row->setSpacing(8);
     lines->addLayout(row);
-    setHelp(
-        kind,
-        ui(u"Leere exFAT-Platten bis 2 TB könnten eine frisch formatierte Karte sein. Vasterline nimmt sie erst nach einem Klick, danach automatisch."_s,
-           u"Empty exFAT drives up to 2 TB could be a freshly formatted card. Vasterline takes them only after a click, then automatically."_s));
-    auto* use = new Button(ui(u"Als Ziel nehmen"_s, u"Use as destination"_s), Button::Kind::link);
     use->setFont(DS::caption);
     row->addWidget(use);
     copy->setFont(DS::caption);
@@ -122,8 +135,10 @@ void DriveColumn::openMenu(const QPoint& place) {
 void DriveColumn::display(const DrivesRowContent::Drive& drive) {
     tile->display(drive.tile);
     kind->display(drive.kind);
+    setHelp(kind, drive.help);
     canFormat = drive.canFormat;
     format->setVisible(canFormat);
+    use->setVisible(drive.canUse);
     copy->setVisible(drive.canCopy);
     const bool isOther = !drive.kind.isEmpty();
     offer->setVisible(isOther);

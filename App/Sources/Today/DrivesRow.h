@@ -10,6 +10,7 @@ struct DrivesRowState {
     DestinationMode mode = DestinationMode::connected;
     QList<DriveTileState> destinations;  // in the project's order
     QList<DriveTileState> others;        // connected
+    QList<DriveTileState> withClips;     // connected, and good for nothing but to copy the clips there
     std::optional<LText> note;           // why a drive can't be used
     bool takesDrives = true;             // by itself, when they are connected
 };
@@ -19,7 +20,9 @@ struct DrivesRowContent {
         QString id;
         DriveTileContent tile;
         std::optional<VolumeInfo> volume;
-        QString kind;  // of a drive that is no destination yet
+        QString kind = {};  // of a drive that is no destination yet
+        QString help = {};
+        bool canUse = false;
         bool canFormat = false;
         bool canCopy = false;  // the clips on it
     };
@@ -51,6 +54,7 @@ private:
 
     bool canFormat = false;
     QWidget* offer;
+    Button* use;
     Button* copy;
     Button* format;
     Label* kind;

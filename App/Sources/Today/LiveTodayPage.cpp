@@ -64,6 +64,14 @@ DrivesRowState drivesOf(const AppModel& model, const Project& project) {
     }
     for (const VolumeInfo& volume : model.drives.otherDrives())
         state.others += tile(model, volume.mountPath, volume);
+    for (const VolumeInfo& volume : model.drives.volumes()) {
+        const DriveTileState drive = tile(model, volume.mountPath, volume);
+        const bool isShown =
+            std::ranges::any_of(state.destinations + state.others, [&](const DriveTileState& other) {
+                return other.volume && other.volume->mountPath == volume.mountPath;
+            });
+        if (drive.holdsClips && !isShown) state.withClips += drive;
+    }
     return state;
 }
 
@@ -190,8 +198,13 @@ TodayContent LiveTodayPage::content() const {
     const CardItemPtr finished = result ? queue.item(*result) : nullptr;
     if (finished && finished->state().result)  // it may be copied again already
         content.result = bannerOf(model, finished->state());
-    if (cards.running.isEmpty() && cards.done.isEmpty())
-        content.empty = emptyToday(project, model.drives.otherDrives().size());
+    if (cards.running.isEmpty() && cards.done.isEmpty()) {
+        const auto mayBeCameras = [&](const VolumeInfo& drive) {
+            return queue.standings().holdsClips(drive);
+        };
+        const QList<VolumeInfo> others = model.drives.otherDrives();
+        content.empty = emptyToday(project, others.size() - std::ranges::count_if(others, mayBeCameras));
+    }
     // Whoever has inserted a card that can't be copied, or has to decide something before any card is, has to
     // see that, and no invitation to insert one.
     const bool isStopped =

@@ -11,6 +11,9 @@
 //     logout          the desktop ends all programs
 //     scan            the link in the code that a phone's camera sees
 //     opened          the file or address that was last opened in another program
+//
+// Disk images are its cards and drives. One of 100 GB or more is shown as a portable SSD on USB, since much
+// is decided otherwise for images; it takes only the space that is written.
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QApplication>
@@ -28,6 +31,7 @@
 #include <nlohmann/json.hpp>
 
 #include "Automation/TestProfile.h"
+#include "Kit/ShownDisks.h"
 #include "Platform/Preferences.h"
 
 namespace {
@@ -163,7 +167,17 @@ private:
     QString opened;
 };
 
+class PortableDisks : public ShownDisks {
+    std::optional<DiskInfo> show(DiskInfo disk) override {
+        constexpr quint64 smallest = 100'000'000'000;
+        const auto whole = disk.name == disk.wholeDisk ? disk : LinuxDisks::describe(disk.wholeDisk);
+        if (!whole || !whole->imagePath || whole->size < smallest) return disk;
+        return asDevice(disk, u"Portable SSD"_s, false);
+    }
+};
+
 void drive() {
+    Disks::use(std::make_shared<PortableDisks>());
     TestProfile::setDirectory(qEnvironmentVariable("TEST_FOLDER"));
     TestProfile::prepareStorage();
     if (!qEnvironmentVariableIsSet("TEST_NEWCOMER")) Preferences::onboardingDone.set(true);

@@ -157,6 +157,37 @@ TEST(Road, ACardWithNewClipsEndsSafeInItsFolder) {
     EXPECT_EQ(TestFiles::listing(folder + "/XDROOT"), TestFiles::listing(card.path("XDROOT")));
 }
 
+// Some cameras record to an SSD that looks like a backup drive.
+TEST(Road, ACamerasDriveIsLeftAloneUntilSomebodyClicks) {
+    NEEDS_DISKS();
+    TestDrive ssd({.name = "SSD", .fileSystem = "exfat", .size = 1'200'000'000'000});
+    Camera(Camera::Model::blackmagic).shoot(ssd.path(), 2);
+    const auto before = TestFiles::listing(ssd.path());
+    const auto isUntouched = [&] { return TestFiles::listing(ssd.path()) == before; };
+    TestDrive drive({.name = "FILM_A", .size = 256 << 20});
+    TestDrive card({.name = "A001"});
+    TestProduction::shoot(card.path(), "A001C001_260301AB");
+    TestProduction(TestFolder::path() + "/Support").prepare(card.path(), {drive.path()});
+
+    DrivenApp app;
+    CLICKS("Later");  // the day plan can wait
+    SEES("Its clips are not copied");
+    ssd.eject();
+    ssd.connect();  // as something new, beside a project that lacks a drive
+    SEES("Its clips are not copied");
+    CLICKS("Start now");
+    SEES("only 1 of 2 copies verified");
+    EXPECT_TRUE(isUntouched());
+
+    CLICKS("Use as destination");
+    SEES("It holds clips that are not copied.");
+    CLICKS("Cancel");
+    CLICKS("Copy clips");
+    CLICKS("Start now");
+    EXPECT_TRUE(eventually([&] { return app.texts().count("Show or hide details") == 2; }));
+    EXPECT_TRUE(isUntouched());
+}
+
 // The system keeps a process whose thread is stuck in a drive, with all that it has open.
 TEST(Road, StartsAgainWhileADriveStillHangs) {
     NEEDS_DISKS();

@@ -46,8 +46,13 @@ TEST_F(TodayTexts, AsksForDrivesUntilThereAreTwo) {
     EXPECT_EQ(row.drives[1].kind, "other drive");
     DriveTileState camera = drive("SSD", 1'000'000'000'000);
     camera.holdsClips = true;
-    const auto shown = drivesRow({.others = {camera}}).drives.first();
+    const DrivesRowContent alone = drivesRow({.others = {camera}});
+    EXPECT_FALSE(alone.hint.isEmpty());
+    const auto readOnly = drivesRow({.withClips = {camera}}).drives.first();
+    EXPECT_TRUE(readOnly.canCopy && !readOnly.canUse && !readOnly.canFormat);
+    const auto shown = alone.drives.first();
     EXPECT_EQ(shown.kind, "has clips, only by click");
+    EXPECT_TRUE(shown.canUse);
     EXPECT_EQ(shown.tile.location, "Its clips are not copied");
     EXPECT_TRUE(shown.canCopy && !shown.canFormat);
 }

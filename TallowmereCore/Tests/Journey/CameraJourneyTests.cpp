@@ -1,5 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <QDir>
 
 #include "Kit/Cameras.h"
@@ -120,7 +126,58 @@ TEST_P(CameraJourney, AnotherShootWithTheSameNamesGetsItsOwnFolder) {
     }
 }
 
+// Ends the process as soon as a file has got a name that ends so.
+const char* lastName = nullptr;
+
+// The program ends while it copies a card that the camera has gone on with, and before it starts again the
+// camera goes on with it once more.
+TEST(KilledCopy, IsPutRightByTheNextOne) {
+    NEEDS_DISKS();
+    TestDrive card{{.name = "CARD"}}, driveA{{.name = "FILM_A"}}, driveB{{.name = "FILM_B"}};
+    const TemporaryFolder support;
+    const auto copy = [&] {
+        TestProduction film(support.path());
+        film.leaveOutPDF();
+        const PreparedCard prepared = film.prepare(card.path(), {driveA.path(), driveB.path()});
+        return film.record(film.run(prepared, {.analyseClips = false}).record.id);
+    };
+    Camera camera(Camera::Model::fx6);
+    camera.shoot(card.path(), 2);
+    const CardRecord first = copy();
+    for (const char* name : {".old", "MEDIAPRO.XML", ".mhl", "ascmhl_chain.xml"}) {
+        SCOPED_TRACE(name);
+        camera.shoot(card.path());
+        const pid_t child = fork();
+        if (child == 0) {
+            lastName = name;
+            copy();
+            _exit(0);
+        }
+        int status = 0;
+        ASSERT_EQ(waitpid(child, &status, 0), child);
+        EXPECT_TRUE(WIFSIGNALED(status));
+
+        camera.shoot(card.path());
+        const CardRecord record = copy();
+        EXPECT_EQ(record.id, first.id);
+        EXPECT_EQ(record.notSafeReason().value_or(LText()).en.toStdString(), "");
+        EXPECT_EQ(record.copies.size(), 2);
+        for (const VerifiedCopy& copy : record.copies)
+            EXPECT_EQ(OtherMHLTool::problems(copy.rollPath).join(u'\n').toStdString(), "");
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(All, CameraJourney, testing::ValuesIn(Camera::all()),
                          [](const auto& test) { return Camera(test.param).name(); });
 
 }  // namespace
+
+// In the place of the system's.
+int rename(const char* from, const char* to) noexcept {
+    return renameat2(AT_FDCWD, from, AT_FDCWD, to, 0);
+}
+int renameat2(int fromFolder, const char* from, int toFolder, const char* to, unsigned flags) noexcept {
+    const int result = int(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+    if (lastName && QByteArray(to).endsWith(lastName)) raise(SIGKILL);
+    return result;
+}

@@ -5,29 +5,14 @@
 #include <mutex>
 
 #include "Kit/Command.h"
+#include "Kit/ShownDisks.h"
 #include "Kit/TestFolder.h"
-#include "Platform/DeviceTree.h"
-#include "Platform/DiskWatch.h"
 #include "Platform/DriveReader.h"
-#include "Platform/LinuxDisks.h"
 #include "Platform/Mounts.h"
 #include "Support/Paths.h"
 
-class UsbDisks::Layer : public LinuxDisks, public std::enable_shared_from_this<Layer> {
+class UsbDisks::Layer : public ShownDisks {
 public:
-    QList<DiskInfo> all() override {
-        QList<DiskInfo> ours;
-        for (const QString& name : DeviceTree(DeviceTree::Contents::overview).names())
-            if (const auto shown = describe(name)) ours << *shown;
-        return ours;
-    }
-    std::optional<DiskInfo> describe(const QString& name) override {
-        const auto disk = isOurs(DeviceTree::diskOf(name)) ? LinuxDisks::describe(name) : std::nullopt;
-        return disk ? show(*disk) : std::nullopt;
-    }
-    std::shared_ptr<void> watch(DiskEvents events) override {
-        return std::make_shared<DiskWatch>(shared_from_this(), std::move(events));
-    }
     Failure mount(const QString& name, bool readOnly, Limit limit) override {
         if (readOnly && refusesReadOnly) return u"refused"_s;
         if (!leavesOutService) return LinuxDisks::mount(name, readOnly, limit);
@@ -75,22 +60,17 @@ private:
     }
 
     // Asks the system's table and not the disk: there can be many, and those of other tests may hang.
-    static bool isOurs(const QString& disk) {
+    bool isHidden(const QString& disk) override {
         QFile image(u"/sys/class/block/%1/loop/backing_file"_s.arg(disk));
-        return image.open(QIODevice::ReadOnly) &&
-               Paths::liesIn(QFile::decodeName(image.readAll().trimmed()), TestFolder::path());
+        return !image.open(QIODevice::ReadOnly) ||
+               !Paths::liesIn(QFile::decodeName(image.readAll().trimmed()), TestFolder::path());
     }
 
-    std::optional<DiskInfo> show(DiskInfo disk) {
+    std::optional<DiskInfo> show(DiskInfo disk) override {
         const auto volume = LinuxDisks::describe(disk.wholeDisk + u"p1"_s);
         if (!volume || volume->fileSystem != u"exfat"_s) return disk;
         if (hidesCards) return std::nullopt;
-        disk.imagePath.reset();
-        disk.busProtocol = u"USB"_s;
-        disk.mediaName = u"Card Reader"_s;
-        disk.isRemovable = true;
-        disk.isInternal = false;
-        return disk;
+        return asDevice(disk, u"Card Reader"_s, true);
     }
 
     std::mutex placesLock;

@@ -62,15 +62,25 @@ TEST_F(ExistingCopiesTests, CountsWhatStillLiesThere) {
     copy("other", 4);
     TestFiles::make(card, {{"CLIP/3.mov", 30, {}, 1}});
     copy("new", 4);
-    EXPECT_EQ(matches(),
-              (QMap<QString, qint64>{{"whole", 3}, {"half", 2}, {"partly", 1}, {"other", 3}, {"new", 4}}));
+    EXPECT_EQ(matches(), (QMap<QString, qint64>{{"whole", 3}, {"half", 2}, {"other", 3}, {"new", 4}}));
 
     // Lists are kept in memory: what changed on the drive is noticed all the same.
     QFile::remove(drive("new/CLIP/1.mov"));
     TestFiles::make(drive("whole"), {{"CLIP/3.mov", 30, {}, 1}});
     copy("whole", 4);
-    EXPECT_EQ(matches(),
-              (QMap<QString, qint64>{{"whole", 4}, {"half", 2}, {"partly", 1}, {"other", 3}, {"new", 3}}));
+    EXPECT_EQ(matches(), (QMap<QString, qint64>{{"whole", 4}, {"half", 2}, {"other", 3}, {"new", 3}}));
+}
+
+// Each card of a camera has them, and the next one shall not wait for an answer because of that.
+TEST_F(ExistingCopiesTests, SmallFilesAloneAreNoCopy) {
+    TestFiles::make(card, {{"version.txt", 30}, {"settings.sav", 40}});
+    copy("A001", 6);
+    QDir(card + "/CLIP").removeRecursively();
+    TestFiles::make(card, {{"CLIP/4.mov", 40}});
+    EXPECT_EQ(matches(), (QMap<QString, qint64>()));
+    QFile::remove(card + "/CLIP/4.mov");
+    TestFiles::make(card, {{"CLIP/3.mov", 30}});
+    EXPECT_EQ(matches(), (QMap<QString, qint64>{{"A001", 4}}));
 }
 
 // The file may have kept its size, and the older list still has its right checksum.

@@ -31,6 +31,8 @@ PipelineStage stageOf(JobPhase phase) {
     }
 }
 
+constexpr double fileDateTolerance = 3;  // seconds: FAT counts in steps of two
+
 const LText disconnected{u"die Platte ist nicht mehr angeschlossen"_s, u"the drive is no longer connected"_s};
 
 bool hasCode(const QList<Issue>& issues, IssueCode code) {
@@ -215,6 +217,7 @@ void CardRun::makeFolders() {
 void CardRun::copy() {
     job.ownBadCopies = CopyTraces::ownBadCopies(earlierJobs, job.destinations);
     job.olderVersions = CopyTraces::olderVersions(record, earlierJobs, job);
+    findUnproved();
     // After a crash, its phase tells that the copy had begun.
     JobState begun = job;
     begun.phase = JobPhase::copying;
@@ -231,6 +234,41 @@ void CardRun::copy() {
     engine.run(job);
     context->jobs->save(job, true);
     issues << job.issues;
+}
+
+// The program may have ended right after it wrote the card's index, which the camera has written again since.
+void CardRun::findUnproved() {
+    using Found = QList<std::pair<QString, QString>>;  // checksums by relative path
+    for (const DestinationState& destination : std::as_const(job.destinations)) {
+        const QList<ScannedFile> files = CopyTraces::unproved(earlierJobs, destination, job);
+        const auto look = [files, root = destination.rootPath, primary = job.primary()](Heartbeat& heart) {
+            Found found;
+            for (const ScannedFile& file : files) {
+                heart.beat();
+                const QString path = root + u'/' + file.relativePath;
+                const auto status = RawIO::stat(path);
+                const bool isOurs =
+                    status && S_ISREG(status->st_mode) && quint64(status->st_size) == file.size &&
+                    std::abs(double(status->st_mtim.tv_sec) - secondsSince1970(file.modificationDate)) <=
+                        fileDateTolerance;
+                if (!isOurs) continue;
+                const auto hashes =
+                    RawIO::hashFile(path, {primary}, 8 << 20, nullptr, [&heart](quint64) { heart.beat(); });
+                found << std::pair(file.relativePath, hashes.value(primary));
+            }
+            return found;
+        };
+        try {
+            const Found found = callWhileAlive(pipeline.patience, look).value_or(Found());
+            for (const auto& [path, hash] : found) {
+                if (!job.olderVersions) job.olderVersions.emplace();
+                (*job.olderVersions)[path] << QMap<QString, QString>{{rawValue(job.primary()), hash}};
+            }
+        } catch (const TMError& error) {
+            AppLog::write(
+                u"older files on “%1” not read: %2"_s.arg(destination.volumeName, error.description()));
+        }
+    }
 }
 
 // One that hangs is there.

@@ -36,6 +36,7 @@ private:
     void noteDay(CardRecord& stored) const;
     void makeFolders();
     void copy();
+    void findUnproved();
     void writeHashLists();
     void noteCopies();
     QSet<QString> sameFiles(const CardRecord& earlier) const;

@@ -168,14 +168,17 @@ CardStanding CardStandings::of(const CardItemPtr& item) const {
 }
 
 std::optional<CardSight> CardStandings::clipsOn(const VolumeInfo& drive) const {
-    for (const CardSight& sight : board.context->history->seen.cards())
-        if (drive.uuid && sight.volumeUUID == drive.uuid) return sight;
+    for (const CardSight& sight : board.context->history->seen.cards()) {
+        const bool isAnyKnown = sight.isRead || !sight.files.isEmpty();  // else it has only come
+        if (drive.uuid && sight.volumeUUID == drive.uuid && isAnyKnown) return sight;
+    }
     return std::nullopt;
 }
 
 bool CardStandings::holdsClips(const VolumeInfo& drive) const {
     const auto clips = clipsOn(drive);
-    return clips && clips->fate != CardFate::leftOut;
+    const auto isOfClips = [&](const CardItemPtr& item) { return item->state().sight == clips->id; };
+    return clips && clips->fate != CardFate::leftOut && std::ranges::none_of(board.items(), isOfClips);
 }
 
 // It waits for somebody since it came, if only that was days ago.

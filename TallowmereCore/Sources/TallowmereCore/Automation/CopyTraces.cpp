@@ -132,6 +132,24 @@ std::optional<QMap<QString, QList<QMap<QString, QString>>>> CopyTraces::olderVer
     return found.isEmpty() ? std::nullopt : std::optional(found);
 }
 
+QList<ScannedFile> CopyTraces::unproved(const QList<JobState>& jobs, const DestinationState& destination,
+                                        const JobState& next) {
+    QSet<QString> onCard;
+    for (const ScannedFile& file : next.files) onCard << file.relativePath;
+    QList<ScannedFile> found;
+    for (const JobState& job : jobs) {
+        const bool isThere = std::ranges::any_of(job.destinations, [&](const DestinationState& earlier) {
+            return placeOf(earlier).isSameAs(placeOf(destination));
+        });
+        if (!isThere) continue;
+        for (const ScannedFile& file : job.files)
+            if (!job.sourceHashes.contains(file.relativePath) && onCard.contains(file.relativePath) &&
+                !MediaTypes::ofFile(file.relativePath).isFootage())
+                found << file;
+    }
+    return found;
+}
+
 QList<FolderPlace> CopyTraces::refuted(const QList<JobState>& jobs, const QList<ScannedFile>& files,
                                        const QList<VerifiedCopy>& copies) {
     QList<Folder> folders;

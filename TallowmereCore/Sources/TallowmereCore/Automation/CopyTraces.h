@@ -23,6 +23,11 @@ std::optional<QMap<QString, QList<QMap<QString, QString>>>> olderVersions(const 
                                                                           const QList<JobState>& jobs,
                                                                           const JobState& next);
 
+// Small files that a job may have written on a drive just before the program ended, so that it never noted
+// their checksums. They are told by their sizes and dates. Clips, photos and sound are never among them.
+QList<ScannedFile> unproved(const QList<JobState>& jobs, const DestinationState& destination,
+                            const JobState& next);
+
 // The roll folders that lack one of the files or hold a wrong or unreadable one, for
 // History::upsertKeepingUserEdits: no job and no further copy has verified that file there since. Files that
 // failed only because the card could not be read say nothing about the folder.

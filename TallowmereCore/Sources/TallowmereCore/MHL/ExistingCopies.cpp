@@ -4,6 +4,7 @@
 #include <future>
 #include <set>
 
+#include "Cards/MediaTypes.h"
 #include "Files/RawIO.h"
 #include "MHL/FolderRead.h"
 #include "MHL/ListedFiles.h"
@@ -36,8 +37,19 @@ struct Candidate {
 struct Card {
     QList<ScannedFile> files;
     std::vector<QByteArray> keys;  // their paths as the indexes know them
+    std::set<qsizetype> telling;   // those that are no other card's; see tellingFiles()
 };
 using CardPtr = std::shared_ptr<const Card>;
+
+// Cameras write the same small files on every card. Only where there is nothing else do they tell anything.
+std::set<qsizetype> tellingFiles(const QList<ScannedFile>& files) {
+    std::set<qsizetype> footage, all;
+    for (qsizetype i = 0; i < files.size(); ++i) {
+        all.insert(i);
+        if (MediaTypes::isFootage(files[i].relativePath)) footage.insert(i);
+    }
+    return footage.empty() ? all : footage;
+}
 
 bool liesThere(ListedFiles& places, const ScannedFile& file) {
     const auto place = places.find(file.relativePath);
@@ -53,7 +65,9 @@ std::optional<Candidate> candidate(const Card& card, const Drive& drive, const Q
         const auto listed = index->find(card.keys[size_t(i)]);
         if (listed && listed->size == card.files[i].size) result.files.emplace_back(i, listed->xxh64);
     }
-    if (!isHalf(result.files.size())) return std::nullopt;
+    const bool isAnyTelling = std::ranges::any_of(
+        result.files, [&](const auto& file) { return card.telling.contains(file.first); });
+    if (!isHalf(result.files.size()) || !isAnyTelling) return std::nullopt;
     // Lists outlive the footage. Where nothing is left, the card need not be read.
     ListedFiles places(roll);
     const bool isThere = std::any_of(result.files.begin(), result.files.end(), [&](const auto& file) {
@@ -135,11 +149,17 @@ CardHashes hashCard(const Card& card, const QString& root, const std::vector<Can
 qint64 countMatches(const Card& card, const Candidate& candidate, const CardHashes& hashes,
                     Heartbeat& heart) {
     ListedFiles places(candidate.rollFolder);
-    return std::count_if(candidate.files.begin(), candidate.files.end(), [&](const auto& file) {
+    qint64 count = 0;
+    bool isAnyTelling = false;
+    for (const auto& [number, checksum] : candidate.files) {
         heart.beat();
-        const auto hash = hashes.constFind(file.first);
-        return hash != hashes.constEnd() && file.second == *hash && liesThere(places, card.files[file.first]);
-    });
+        const auto hash = hashes.constFind(number);
+        if (hash == hashes.constEnd() || checksum != *hash || !liesThere(places, card.files[number]))
+            continue;
+        ++count;
+        isAnyTelling |= card.telling.contains(number);
+    }
+    return isAnyTelling ? count : 0;
 }
 
 }  // namespace
@@ -168,7 +188,7 @@ ExistingCopies::Result ExistingCopies::check(const ScanResult& scan, const QStri
                                              const std::function<void(qint64, qint64)>& progress) {
     Result result;
     if (scan.files.isEmpty()) return result;
-    const auto card = std::make_shared<Card>(Card{scan.files, {}});
+    const auto card = std::make_shared<Card>(Card{scan.files, {}, tellingFiles(scan.files)});
     for (const ScannedFile& file : scan.files)
         card->keys.push_back(MHLReader::key(file.relativePath).toUtf8());
     const std::vector<Candidate> found = candidates(card, drives, cancel);

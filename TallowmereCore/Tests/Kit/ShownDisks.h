@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Platform/DeviceTree.h"
+#include "Platform/DiskWatch.h"
+#include "Platform/LinuxDisks.h"
+
+// The system's disks, some of which are shown as other ones, or not at all. What is done to them is real.
+class ShownDisks : public LinuxDisks, public std::enable_shared_from_this<ShownDisks> {
+public:
+    QList<DiskInfo> all() override {
+        QList<DiskInfo> shown;
+        for (const QString& name : DeviceTree(DeviceTree::Contents::overview).names())
+            if (const auto disk = describe(name)) shown << *disk;
+        return shown;
+    }
+    std::optional<DiskInfo> describe(const QString& name) override {
+        const auto disk = isHidden(DeviceTree::diskOf(name)) ? std::nullopt : LinuxDisks::describe(name);
+        return disk ? show(*disk) : std::nullopt;
+    }
+    std::shared_ptr<void> watch(DiskEvents events) override {
+        return std::make_shared<DiskWatch>(shared_from_this(), std::move(events));
+    }
+
+protected:
+    virtual std::optional<DiskInfo> show(DiskInfo disk) = 0;
+    // Whole disks about which nothing shall be asked.
+    virtual bool isHidden(const QString&) { return false; }
+
+    // An image as a device on USB.
+    static DiskInfo asDevice(DiskInfo disk, const QString& name, bool isRemovable) {
+        disk.imagePath.reset();
+        disk.busProtocol = u"USB"_s;
+        disk.mediaName = name;
+        disk.isRemovable = isRemovable;
+        disk.isInternal = false;
+        return disk;
+    }
+};
