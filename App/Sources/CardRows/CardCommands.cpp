@@ -37,6 +37,10 @@ QList<CardButton> ofWaitingCard(const CardState& card) {
 
 }  // namespace
 
+CardButton removeButton() {
+    return {.id = CardCommand::remove, .text = ui(u"Entfernen"_s, u"Remove"_s)};
+}
+
 QList<CardButton> cardButtons(const CardState& card) {
     switch (card.stage) {
         case PipelineStage::detected:
@@ -61,7 +65,7 @@ QList<CardButton> cardButtons(const CardState& card) {
         case PipelineStage::done:
         case PipelineStage::failed:
         case PipelineStage::cancelled:
-            return {{.id = CardCommand::remove, .text = ui(u"Entfernen"_s, u"Remove"_s)}};
+            return {removeButton()};
     }
     return {};
 }

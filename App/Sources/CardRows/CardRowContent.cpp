@@ -17,6 +17,27 @@ QStringList factsOf(const PreparedCard& card) {
 
 }  // namespace
 
+CardRowContent notCopiedRow(const KnownCard& card, bool hasNamesake) {
+    const CardSight& sight = *card.sight;
+    CardRowContent content{.id = sight.id,
+                           .kind = symbolOf(CardKind::unknown),
+                           .roll = card.name(),
+                           .camera = sight.cameraName.value_or(QString()),
+                           .facts = {Fmt::dateTime(sight.seenAt)},
+                           .state = CardVisualState::of(card.standing),
+                           .buttons = {removeButton()}};
+    if (const quint64 size = sight.totalBytes()) content.facts.prepend(ByteFormat::string(size));
+    content.headline = u"%1, %2, %3"_s.arg(content.roll, content.camera, content.state.word());
+    if (card.standing.reason)
+        content.notices << Notice{
+            .id = 0, .text = card.standing.reason->current(), .color = DS::error, .font = DS::body};
+    if (hasNamesake)
+        content.notices << Notice{
+            .id = 1,
+            .text = ui(u"Heute heißt noch eine Karte so."_s, u"Another card has the same name today."_s)};
+    return content;
+}
+
 CardRowContent cardRow(const CardRowState& state) {
     const CardState& card = state.card;
     CardRowContent content{.id = card.id,

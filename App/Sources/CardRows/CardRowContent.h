@@ -39,3 +39,7 @@ struct CardRowContent {
     QList<CardButton> buttons;
 };
 CardRowContent cardRow(const CardRowState& state);
+
+// The row of a card of which no copy began, and which is in no list of the queue any more. All that people
+// know it by is its label, which may be the name of another one.
+CardRowContent notCopiedRow(const KnownCard& card, bool hasNamesake);

@@ -17,6 +17,12 @@ CardRowContent cardRow(const AppModel& model, const CardState& card) {
                     .canTest = !model.deviceTest.isBlocked()});
 }
 
+CardRow* liveNotCopiedRow(AppModel& model, const QUuid& sight) {
+    auto* row = new CardRow;
+    QObject::connect(row, &CardRow::commanded, row, [&model, sight] { model.controller.putAway(sight); });
+    return row;
+}
+
 CardRow* liveCardRow(AppModel& model, const CardItemPtr& card) {
     auto* row = new CardRow;
     AutomationController& queue = model.controller;

@@ -15,4 +15,5 @@ DoneRowContent doneRow(const AppModel& model, const CardRecord& record);
 
 // These do what the user asks. The row of a card in progress also follows its card by itself.
 CardRow* liveCardRow(AppModel& model, const CardItemPtr& card);
+CardRow* liveNotCopiedRow(AppModel& model, const QUuid& sight);
 DoneRow* liveDoneRow(AppModel& model, const QUuid& record);

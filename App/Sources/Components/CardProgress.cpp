@@ -54,7 +54,9 @@ double CardProgress::checked(const CardState& card) {
     return copied(card) * (card.progress && isOfCheck(*card.progress) ? card.progress->fraction() : 1);
 }
 
-CardProgress CardProgress::of(const CardState& card) {
+namespace {
+
+CardProgress ofStage(const CardState& card) {
     if (!card.progress) return {.phase = ui(u"Vorbereiten"_s, u"Preparing"_s)};
     const CopyProgress& progress = *card.progress;
     const double done = progress.fraction();
@@ -66,19 +68,19 @@ CardProgress CardProgress::of(const CardState& card) {
                     .secondsLeft = copySeconds(card, progress)};
         case PipelineStage::verifying: {
             const double read = progress.cardBytesTotal > 0 ? progress.cardFraction() : done;
-            return {.fraction = copied(card) * (1 + std::min(done, read)) / 2,
+            return {.fraction = CardProgress::copied(card) * (1 + std::min(done, read)) / 2,
                     .phase = ui(u"Prüfen"_s, u"Verifying"_s),
                     .secondsLeft = checkSeconds(progress)};
         }
         case PipelineStage::secondRead:
             return {
-                .fraction = copied(card) * (1 + done) / 2,
+                .fraction = CardProgress::copied(card) * (1 + done) / 2,
                 .phase = ui(u"Karte prüfen"_s, u"Checking card"_s),
                 .secondsLeft = secondsFor((1 - done) * double(progress.bytesTotal), progress.bytesPerSecond)};
         case PipelineStage::mhl:
         case PipelineStage::reports:
             return {
-                .fraction = (copied(card) + checked(card)) / 2,
+                .fraction = (CardProgress::copied(card) + CardProgress::checked(card)) / 2,
                 .phase = ui(u"Abschluss: Prüfliste und Bericht"_s, u"Finishing: checksum list and report"_s)};
         case PipelineStage::analysing: {
             const quint64 bytes = std::min(progress.bytesDone, progress.bytesTotal);
@@ -96,4 +98,12 @@ CardProgress CardProgress::of(const CardState& card) {
             return {.fraction = card.result ? 1.0 : 0.0};
     }
     return {};
+}
+
+}  // namespace
+
+CardProgress CardProgress::of(const CardState& card) {
+    CardProgress progress = ofStage(card);
+    progress.card = card.id;
+    return progress;
 }

@@ -8,6 +8,7 @@ struct CardProgress {
     QString phase;                      // what happens now
     std::optional<double> secondsLeft;  // as it is measured, with all its jumps
     std::optional<double> analysis;     // 0 to 1, only while clips are checked
+    QUuid card;
 
     static CardProgress of(const CardState& card);
     // How much of the card was really copied, and how much of it was read back, from 0 to 1: a card that is

@@ -38,6 +38,7 @@ CardVisualState CardVisualState::of(const CardStanding& card) {
         case CardSituation::holdsMore:
         case CardSituation::unread:
         case CardSituation::leftOut:
+        case CardSituation::removed:
             return {error};
     }
     return {};

@@ -32,17 +32,18 @@ CombinedProgressBar::CombinedProgressBar()
 }
 
 void CombinedProgressBar::display(const CardProgress& next) {
+    if (next.card != progress.card) eta = EtaSmoother::of(next.card);
     progress = next;
     phase->setText(progress.phase);
     percent->setText(u"%1 %"_s.arg(int(progress.fraction * 100)));
     backup->display(progress.fraction, !progress.analysis && progress.fraction > 0 && progress.fraction < 1);
     clips->display(progress.analysis.value_or(0), true);
     clips->setVisible(progress.analysis.has_value());
-    if (!eta.shown()) tick();  // the first estimate at once
+    if (!eta->shown()) tick();  // the first estimate at once
 }
 
 void CombinedProgressBar::tick() {
-    eta.tick(progress.secondsLeft);
-    const auto left = eta.shown();
+    eta->follow(progress.secondsLeft);
+    const auto left = eta->shown();
     time->setText(left ? ui(u"noch %1"_s, u"%1 left"_s, Fmt::duration(*left)) : QString());
 }

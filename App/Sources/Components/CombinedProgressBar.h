@@ -20,7 +20,7 @@ private:
     void tick();
 
     CardProgress progress;
-    EtaSmoother eta;
+    std::shared_ptr<EtaSmoother> eta = std::make_shared<EtaSmoother>();
     QTimer seconds;
     Label* phase;
     Label* time;

@@ -32,6 +32,26 @@ QList<CardRecord> CardRecords::records(const std::optional<QString>& day,
     return cards;
 }
 
+QList<KnownCard> CardRecords::listedToday() const {
+    const auto active = controller.context()->projects->active();
+    QList<KnownCard> cards = controller.standings().ofDay(today());
+    cards.removeIf([&](const KnownCard& card) {
+        if (!card.record || (active && card.project() == active->id)) return card.isPutAway();
+        const CardSituation situation = card.standing.situation;
+        return (isSafe(situation) || situation == CardSituation::replaced) &&
+               (!card.item || !controller.isThere(card.item));
+    });
+    // One that was copied yesterday may still be in its reader.
+    for (const CardItemPtr& item : controller.items()) {
+        if (!item->state().result || !controller.isThere(item)) continue;
+        const auto record = controller.context()->history->record(item->state().result->record.id);
+        const auto isIt = [&](const KnownCard& card) { return card.record && card.record->id == record->id; };
+        if (record && std::ranges::none_of(cards, isIt))
+            cards << KnownCard{.item = item, .record = record, .standing = standing(*record)};
+    }
+    return cards;
+}
+
 std::optional<CardRecord> CardRecords::lastRecord() const {
     const auto project = controller.context()->projects->active();
     const CardRecord* last = nullptr;

@@ -54,6 +54,7 @@ public:
             case CardSituation::reporting:
                 return lacks(Lack::backup, ui(u"wird noch kopiert"_s, u"is still being copied"_s));
             case CardSituation::leftOut:
+            case CardSituation::removed:
                 return lacks(Lack::leftOut, reason(ui(u"nicht kopiert"_s, u"not copied"_s)));
             case CardSituation::incomplete:
                 if (card.record && day.stopped.contains(card.record->id) && card.record->copies.isEmpty() &&

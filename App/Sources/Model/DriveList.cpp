@@ -40,10 +40,15 @@ QList<VolumeInfo> DriveList::otherDrives() const {
             card.stage == PipelineStage::failed && !card.result && controller.isThere(item);
         if (!card.isFinished() || isBlocked) cards << card.mountPath;
     }
+    // A card that was pulled stays in the list for a moment.
+    const auto hasGone = [&](const VolumeInfo& volume) {
+        const auto clips = controller.standings().clipsOn(volume);
+        return clips && clips->fate == CardFate::removed;
+    };
     QList<VolumeInfo> others;
     for (const VolumeInfo& volume : volumes_)
         if (volume.uuid && backupCandidates_.contains(*volume.uuid) && !taken.contains(*volume.uuid) &&
-            !cards.contains(volume.mountPath))
+            !cards.contains(volume.mountPath) && !hasGone(volume))
             others << volume;
     return others;
 }

@@ -248,6 +248,7 @@ RemoteCard PhoneCards::waiting(const KnownCard& card, const QString& id) {
                      .sizeBytes = state.volume ? qint64(state.volume->capacity) : 0,
                      .statusText = look.word(),
                      .look = rawValue(look.kind)};
+    if (card.record) phone.roll = card.record->roll;
     if (state.prepared) describePlan(state, phone);
     describeStart(state, phone);
     describeNotes(state, phone);
@@ -276,6 +277,7 @@ RemoteJob PhoneCards::job(const KnownCard& card, RemotePhase phase, const Around
                   .look = rawValue(look.kind)};
     if (around.canRetry) job.canRetry = true;
     if (item) describeProgress(*item, job);
+    if (card.wasNotCopied()) job.bytesTotal = qint64(card.sight->totalBytes());
     if (around.row) {
         job.bytesTotal = qint64(record->totalBytes);
         job.progress = 1;

@@ -87,11 +87,8 @@ QList<RemoteTarget> PhoneState::targetsNow() const {
 // One tile for each card, however often it was inserted.
 void PhoneState::addCards(RemoteState& state) {
     const QList<CardItemPtr>& queue = app.controller.items();
-    const auto now = EtaSmoother::Clock::now();
-    const bool isDue = now - lastTick >= std::chrono::seconds(1);  // as in the window
-    if (isDue) lastTick = now;
     const auto timesBefore = std::exchange(times, {});
-    for (const KnownCard& card : app.controller.standings().ofDay(CardRecords::today())) {
+    for (const KnownCard& card : app.records.listedToday()) {
         const CardItemPtr item = card.item || card.record ? card.item : leftOut(*card.sight);
         const QString id = item ? PhoneCards::idOf(item->state(), queue) : QString();
         const auto phase = PhoneCards::phaseOf(card);
@@ -105,9 +102,9 @@ void PhoneState::addCards(RemoteState& state) {
                                   .cardID = id,
                                   .canRetry = item && PhoneCommands::canRetry(app, item)};
         if (item && item->state().isRunning()) {
-            EtaSmoother& time = times[item->id()] = timesBefore.value(item->id());
-            if (isDue || !time.shown()) time.tick(CardProgress::of(item->state()).secondsLeft, now);
-            around.secondsLeft = time.shown();
+            const auto time = times[item->id()] = EtaSmoother::of(item->id());
+            time->follow(CardProgress::of(item->state()).secondsLeft);
+            around.secondsLeft = time->shown();
         }
         if (card.record && !isActive(*phase)) around.row = rowOf(card);
         state.jobs << PhoneCards::job(card, *phase, around);

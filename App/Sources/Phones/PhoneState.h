@@ -38,8 +38,7 @@ private:
     const PhoneParts app;
     Kept<std::optional<RemoteProject>, quint64, std::optional<Project>, QString> project;
     Kept<QList<RemoteTarget>, quint64, std::optional<Project>, QList<VolumeInfo>> targets;
-    QMap<QUuid, EtaSmoother> times;  // left of the cards that are copied
-    EtaSmoother::Clock::time_point lastTick;
+    QMap<QUuid, std::shared_ptr<EtaSmoother>> times;  // left of the cards that are copied
     // When notices appeared first. A new time each time would count as a change.
     QMap<QString, Date> seen, seenBefore;
 };

@@ -26,15 +26,18 @@ MainWindowContent windowContent(const AppModel& model) {
 }
 
 TrayContent trayContent(const AppModel& model) {
-    constexpr int mostRunning = 4, mostToday = 8;
+    constexpr qsizetype mostRunning = 4, mostToday = 8;
     TrayContent content{.status = QueueStatus::of(model.controller.worstStatus()),
                         .automationOn = model.controller.automationOn()};
     if (const auto project = model.projects.active()) content.project = project->name;
     for (const CardItemPtr& item : model.controller.items())
         if (!item->state().isFinished() && content.running.size() < mostRunning)
             content.running << TrayCard::of(item->state(), model.controller.standings().of(item));
-    for (const CardRecord& record : model.records.records(CardRecords::today()).mid(0, mostToday))
+    for (const KnownCard& card : model.records.listedToday())
+        if (card.wasNotCopied()) content.today << TrayCard::of(card);
+    for (const CardRecord& record : model.records.records(CardRecords::today()))
         content.today << TrayCard::of(record, model.records.state(record));
+    content.today.resize(std::min(content.today.size(), mostToday));
     return content;
 }
 

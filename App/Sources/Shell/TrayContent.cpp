@@ -24,6 +24,16 @@ TrayCard TrayCard::of(const CardRecord& record, const CardVisualState& state) {
             .word = state.word()};
 }
 
+TrayCard TrayCard::of(const KnownCard& notCopied) {
+    const auto state = CardVisualState::of(notCopied.standing);
+    return {.id = notCopied.sight->id,
+            .symbol = state.symbol(),
+            .color = state.color(),
+            .roll = notCopied.name(),
+            .camera = notCopied.sight->cameraName.value_or(QString()),
+            .word = state.word()};
+}
+
 Symbol traySymbol(TrafficLight worst) {
     switch (worst) {
         case TrafficLight::idle:

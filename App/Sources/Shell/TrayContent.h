@@ -16,6 +16,7 @@ struct TrayCard {
 
     static TrayCard of(const CardState& card, const CardStanding& standing);
     static TrayCard of(const CardRecord& record, const CardVisualState& state);
+    static TrayCard of(const KnownCard& notCopied);
     bool operator==(const TrayCard&) const = default;
 };
 

@@ -18,7 +18,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-TodayCards cardsOf(const AppModel& model, const QString& day) {
+TodayCards cardsOf(const AppModel& model, const QString& day, const QList<KnownCard>& listed) {
     QList<CardState> queue;
     for (const CardItemPtr& item : model.controller.items()) queue += item->state();
     QList<RecordOnToday> records;
@@ -27,15 +27,24 @@ TodayCards cardsOf(const AppModel& model, const QString& day) {
                         model.records.state(record).kind == CardVisualState::error, isOfToday});
     };
     for (const CardRecord& record : model.records.records(day)) add(record, true);
-    // Whatever became of its project, nobody shall lose sight of a card that was started and is still there.
-    for (const CardItemPtr& item : model.controller.items()) {
-        if (!item->state().result || !model.controller.isThere(item)) continue;
-        const QUuid id = item->state().result->record.id;
-        const auto record = model.context->history->record(id);
-        if (record && std::ranges::none_of(records, [&](const auto& one) { return one.record.id == id; }))
-            add(*record, false);
+    // Whatever became of its project, nobody shall lose sight of a card that is still there or not backed up.
+    for (const KnownCard& card : listed) {
+        if (!card.record || (card.item && !card.item->state().result)) continue;
+        const bool isKnown = std::ranges::any_of(
+            records, [&](const RecordOnToday& one) { return one.record.id == card.record->id; });
+        if (!isKnown) add(*card.record, false);
     }
     return todayCards(queue, records);
+}
+
+QList<CardRowContent> notCopied(const QList<KnownCard>& listed) {
+    QList<CardRowContent> rows;
+    for (const KnownCard& card : listed) {
+        if (!card.wasNotCopied()) continue;
+        const auto isCalledSo = [&](const KnownCard& other) { return other.name() == card.name(); };
+        rows << notCopiedRow(card, std::ranges::count_if(listed, isCalledSo) > 1);
+    }
+    return rows;
 }
 
 DriveTileState tile(const AppModel& model, const QString& id, const std::optional<VolumeInfo>& volume) {
@@ -113,7 +122,8 @@ ResultBanner bannerOf(const AppModel& model, const CardState& card) {
 LiveTodayPage::LiveTodayPage(AppModel& model)
     : TodayPage({.card =
                      [&model](const CardRowContent& card) {
-                         return liveCardRow(model, model.controller.item(card.id));
+                         const CardItemPtr item = model.controller.item(card.id);
+                         return item ? liveCardRow(model, item) : liveNotCopiedRow(model, card.id);
                      },
                  .done = [&model](const DoneRowContent& card) { return liveDoneRow(model, card.id); }}),
       model(model),
@@ -172,7 +182,8 @@ void LiveTodayPage::draw() {
 TodayContent LiveTodayPage::content() const {
     const QString day = CardRecords::today();
     const auto project = model.projects.active();
-    const TodayCards cards = cardsOf(model, day);
+    const QList<KnownCard> listed = model.records.listedToday();
+    const TodayCards cards = cardsOf(model, day, listed);
     const AutomationController& queue = model.controller;
     const ProxyQueue& proxyQueue = model.proxies;
 
@@ -198,7 +209,9 @@ TodayContent LiveTodayPage::content() const {
     const CardItemPtr finished = result ? queue.item(*result) : nullptr;
     if (finished && finished->state().result)  // it may be copied again already
         content.result = bannerOf(model, finished->state());
-    if (cards.running.isEmpty() && cards.done.isEmpty()) {
+    for (const CardState& card : cards.running) content.running += cardRow(model, card);
+    content.running += notCopied(listed);
+    if (content.running.isEmpty() && cards.done.isEmpty()) {
         const auto mayBeCameras = [&](const VolumeInfo& drive) {
             return queue.standings().holdsClips(drive);
         };
@@ -210,7 +223,6 @@ TodayContent LiveTodayPage::content() const {
     const bool isStopped =
         !cards.failed.isEmpty() || !queue.heldBack().isEmpty() || queue.blockedByDataLoss();
     if (isStopped && content.empty && content.empty->button.isEmpty()) content.empty.reset();
-    for (const CardState& card : cards.running) content.running += cardRow(model, card);
     for (const CardRecord& record : cards.done) content.done += doneRow(model, record);
     for (const CardState& card : cards.failed) content.failed += cardRow(model, card);
     return content;

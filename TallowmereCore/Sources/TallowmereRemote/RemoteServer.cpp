@@ -7,7 +7,6 @@
 #include <unistd.h>
 
 #include <QPointer>
-#include <numeric>
 
 #include "Support/MainThread.h"
 #include "Support/TMError.h"
@@ -110,6 +109,7 @@ public:
         const std::lock_guard guard(lock);
         for (const Place& place : connections) place.connection->close();
         connections.clear();
+        phones.clear();
     }
 
 private:
@@ -129,9 +129,11 @@ private:
             if (self->stopped || !self->makeRoom()) return;
             self->connections << Place{connection, address.data()};
         }
-        const auto leave = [self, connection] {
+        const auto leave = [self, connection, address = QByteArray(address.data())] {
             const std::lock_guard guard(self->lock);
-            self->connections.removeIf([&](const Place& place) { return place.connection == connection; });
+            const bool wasOpen = self->connections.removeIf(
+                [&](const Place& place) { return place.connection == connection; });
+            if (wasOpen && connection->isPaired()) self->phones << address;
         };
         const bool isServed = withoutHarm([&] {
             std::thread([connection, leave] {
@@ -148,20 +150,23 @@ private:
     };
 
     // Whether there is a place for one more. Strangers make room for each other and for phones, or a few
-    // silent connections would keep all phones out: the device that has the most loses its oldest.
+    // silent connections would keep all phones out: the oldest goes of those devices that have the most. One
+    // that was paired before is about to show it again, and goes last.
     bool makeRoom() {
         QMap<QByteArray, qsizetype> strangers;
-        for (const Place& place : std::as_const(connections))
-            if (!place.connection->isPaired()) ++strangers[place.address];
-        const qsizetype count = std::accumulate(strangers.begin(), strangers.end(), qsizetype(0));
+        qsizetype count = 0;
+        for (const Place& place : std::as_const(connections)) {
+            if (place.connection->isPaired()) continue;
+            ++count;
+            if (!phones.contains(place.address)) ++strangers[place.address];
+        }
         const bool isFull = connections.size() >= configuration.maxConnections;
         if (!isFull && count < configuration.maxStrangers) return true;
-        if (count == 0) return false;
-        const QByteArray most = std::max_element(strangers.begin(), strangers.end()).key();
+        const qsizetype most = strangers.isEmpty() ? 0 : *std::ranges::max_element(strangers);
         const auto oldest = std::ranges::find_if(connections, [&](const Place& place) {
-            return !place.connection->isPaired() && place.address == most;
+            return !place.connection->isPaired() && strangers.value(place.address) == most;
         });
-        if (oldest == connections.end()) return false;  // it has just shown that it is paired
+        if (oldest == connections.end()) return false;  // they are all paired
         oldest->connection->close();
         connections.erase(oldest);
         return true;
@@ -178,6 +183,7 @@ private:
     mutable std::mutex lock;  // guards what follows
     bool stopped = false;
     QList<Place> connections;  // the oldest first
+    QSet<QByteArray> phones;   // the addresses of devices that were paired
 };
 
 RemoteServer::RemoteServer(std::shared_ptr<RemoteRouter> router, Configuration configuration)

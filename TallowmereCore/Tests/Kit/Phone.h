@@ -9,7 +9,8 @@
 // A phone as the remote's server sees it: one connection that speaks HTTP, well or badly. Answers have 20 s.
 class Phone {
 public:
-    explicit Phone(quint16 port, const QString& token = {});
+    explicit Phone(quint16 port, const QString& token = {},
+                   int device = 1);  // each has an address of its own
     ~Phone();
     Phone(const Phone&) = delete;
     Phone& operator=(const Phone&) = delete;

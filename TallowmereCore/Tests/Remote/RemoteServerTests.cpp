@@ -132,6 +132,18 @@ TEST_F(RemoteServerTest, strangersKeepNoPhoneOut) {
     for (const auto& phone : phones) EXPECT_EQ(phone->get(u"/api/state"_s).status, 200);
 }
 
+TEST_F(RemoteServerTest, manyStrangersMakeRoomForAPhoneThatWasPaired) {
+    serve({});
+    EXPECT_EQ(Phone(port(), token).get(u"/api/state"_s).status, 200);
+    Phone returned(port(), token);
+    QList<std::shared_ptr<Phone>> silent;
+    for (int device = 2; device < 40; ++device) silent << std::make_shared<Phone>(port(), QString(), device);
+    EXPECT_EQ(Phone(port(), token).get(u"/api/state"_s).status, 200);
+    EXPECT_EQ(returned.get(u"/api/state"_s).status, 200);
+    // A phone that is not paired yet gets in, too.
+    EXPECT_EQ(Phone(port(), token, 50).get(u"/api/state"_s).status, 200);
+}
+
 TEST_F(RemoteServerTest, aPhoneThatNoLongerWaitsFreesItsPlace) {
     serve({.maxConnections = 2});
     const quint64 revision = day->snapshot().revision;

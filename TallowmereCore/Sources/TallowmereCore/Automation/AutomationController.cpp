@@ -256,8 +256,13 @@ void AutomationController::remove(const CardItemPtr& card) {
     if (card->state().isRunning()) return;
     d->preparation.cancel(card);
     if (card->state().result) return d->board.remove(card);
-    // It was not copied, and the end of the day must not forget that: it is only put out of sight.
     d->board.change(card, [](CardState& state) { state.stage = PipelineStage::cancelled; });
+    if (card->state().sight) putAway(*card->state().sight);
+}
+
+// It was not copied, and the end of the day must not forget that: it is only put out of sight.
+void AutomationController::putAway(const QUuid& sight) {
+    d->board.putAway(sight);
 }
 
 void AutomationController::addManually(const QString& folder) {

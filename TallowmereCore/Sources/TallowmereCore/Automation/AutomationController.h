@@ -59,6 +59,7 @@ public:
     void cancel(const CardItemPtr& card, bool stopRunningCopy);
     void skipAnalysis(const CardItemPtr& card);
     void remove(const CardItemPtr& card);
+    void putAway(const QUuid& sight);  // of a card that went, or was left out
     void addManually(const QString& folder);
 
     // --- disks ---

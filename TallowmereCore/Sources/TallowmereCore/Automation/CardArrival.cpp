@@ -55,12 +55,15 @@ bool CardArrival::canBeCard(const VolumeInfo& volume, const QSet<QString>& backu
 
 void CardArrival::begin(const QList<DiskInfo>& mounted, bool takeIn) {
     startedAt = std::chrono::steady_clock::now();
-    // What was in a reader when the last process ended has gone, unless it is seen again.
+    // What was in a reader when the last process ended has gone, unless it is still there.
     SeenCards& seen = board.context->history->seen;
     for (const CardSight& sight : seen.cards()) {
         const bool isOurs = std::ranges::any_of(
             board.items(), [&](const CardItemPtr& card) { return card->state().sight == sight.id; });
-        if (!isOurs && sight.fate == CardFate::inserted)
+        const bool isMounted = std::ranges::any_of(mounted, [&](const DiskInfo& disk) {
+            return disk.volumeUUID && disk.volumeUUID == sight.volumeUUID;
+        });
+        if (!isOurs && !isMounted && sight.fate == CardFate::inserted)
             seen.change(sight.id, [](CardSight& sight) { sight.fate = CardFate::removed; });
     }
     for (const DiskInfo& disk : mounted) {
@@ -309,9 +312,7 @@ void CardArrival::gone(const DiskInfo& disk) {
 
 void CardArrival::dismissHeldBack(const QString& device) {
     if (!heldBackDisks.remove(device)) return;
-    board.context->history->seen.change(unread.value(device).sight,
-                                        [](CardSight& sight) { sight.fate = CardFate::leftOut; });
-    board.announce();
+    board.putAway(unread.value(device).sight);
 }
 
 void CardArrival::heldBack(const DiskInfo& disk, const QString& reason) {

@@ -130,6 +130,14 @@ void CardBoard::noteFate(const CardItemPtr& card, CardFate fate) {
         context->history->seen.change(*card->state().sight, [&](CardSight& sight) { sight.fate = fate; });
 }
 
+void CardBoard::putAway(const QUuid& sight) {
+    context->history->seen.change(sight, [](CardSight& sight) {
+        sight.fate = CardFate::leftOut;
+        sight.isPutAway = true;
+    });
+    announce();
+}
+
 void CardBoard::settle(const CardItemPtr& card) {
     if (card->state().sight) context->history->seen.settle(*card->state().sight);
 }

@@ -67,6 +67,7 @@ public:
     // Stores what is on it, unless all of it is known already.
     void noteContent(const CardItemPtr& card);
     void noteFate(const CardItemPtr& card, CardFate fate);
+    void putAway(const QUuid& sight);      // somebody knows that it is not copied
     void settle(const CardItemPtr& card);  // its record knows all that is to be known
 
     // Changes a card and announces it.

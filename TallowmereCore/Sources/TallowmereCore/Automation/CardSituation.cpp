@@ -73,6 +73,7 @@ bool isBusy(CardSituation situation) {
         case CardSituation::confirmed:
         case CardSituation::blocked:
         case CardSituation::leftOut:
+        case CardSituation::removed:
         case CardSituation::safe:
         case CardSituation::locked:
         case CardSituation::replaced:

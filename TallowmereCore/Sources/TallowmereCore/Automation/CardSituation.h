@@ -25,8 +25,9 @@ enum class CardSituation {
     testing,    // its clips are played
     reporting,  // reports are written, and the card is locked
 
-    // Somebody left it out, or it went before its copy began: what is on it is not known to be backed up.
-    leftOut,
+    // No copy of it began: what is on it is not known to be backed up.
+    leftOut,  // somebody decided so
+    removed,  // it went before, and nobody may have noticed
 
     // What its copies are worth.
     safe,         // it may be formatted

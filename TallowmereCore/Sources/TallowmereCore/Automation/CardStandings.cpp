@@ -81,13 +81,14 @@ CardStanding standingOf(const CardSight& sight) {
         return {CardSituation::reading,
                 text("Steckt und ließ sich noch nicht lesen. Es kann eine Karte sein.",
                      "Inserted, and could not be read yet. It may be a card.")};
+    const CardSituation situation =
+        sight.fate == CardFate::removed ? CardSituation::removed : CardSituation::leftOut;
     if (!sight.isRead)
-        return {CardSituation::leftOut,
-                text("Ließ sich nicht lesen und wurde entfernt. Es kann eine Karte sein.",
-                     "Could not be read and was removed. It may be a card.")};
-    return {CardSituation::leftOut, sight.fate == CardFate::removed
-                                        ? text("Vor dem Kopieren entfernt.", "Removed before it was copied.")
-                                        : text("Nicht kopiert.", "Not copied.")};
+        return {situation, text("Ließ sich nicht lesen und wurde entfernt. Es kann eine Karte sein.",
+                                "Could not be read and was removed. It may be a card.")};
+    return {situation, sight.fate == CardFate::removed
+                           ? text("Vor dem Kopieren entfernt.", "Removed before it was copied.")
+                           : text("Nicht kopiert.", "Not copied.")};
 }
 
 QString KnownCard::name() const {
@@ -101,6 +102,14 @@ std::optional<QUuid> KnownCard::project() const {
     if (record) return record->projectID;
     if (item && item->state().prepared) return item->state().prepared->projectID;
     return sight ? sight->projectID : std::nullopt;
+}
+
+bool KnownCard::wasNotCopied() const {
+    return !item && !record && sight && sight->fate != CardFate::inserted;
+}
+
+bool KnownCard::isPutAway() const {
+    return wasNotCopied() && sight->isPutAway.value_or(false);
 }
 
 // The card whose copy this record describes just now. While its reports are written, the record already says
@@ -194,6 +203,8 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
     const QString last = until.value_or(day);
     QList<KnownCard> found;
     QSet<QUuid> listed, sights;
+    const CardDays days(day, until);
+    const QList<CardRecord> records = history.cards();
     // What waits or is being copied.
     for (const CardItemPtr& item : board.items()) {
         const CardState& card = item->state();
@@ -202,14 +213,16 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
         if (card.prepared && card.prepared->plan.day > last && ShootDay::day(card.insertedAt, zone) > last)
             continue;
         KnownCard known{.item = item, .standing = of(item)};
-        if (card.prepared) known.record = history.record(card.prepared->plan.recordID);
-        if (known.record) listed << known.record->id;
         if (card.sight) known.sight = history.seen.card(*card.sight);
+        if (card.prepared)
+            known.record = history.record(card.prepared->plan.recordID);
+        else if (known.sight)  // until it is read, it is taken for what it was
+            for (const CardRecord& record : records)
+                if (days.contain(record) && isOnSameCard(*known.sight, record)) known.record = record;
+        if (known.record) listed << known.record->id;
         if (card.sight) sights << *card.sight;
         found << known;
     }
-    const CardDays days(day, until);
-    const QList<CardRecord> records = history.cards();
     for (auto record = records.crbegin(); record != records.crend(); ++record) {
         if (listed.contains(record->id) || !days.contain(*record)) continue;
         KnownCard known{.record = *record, .standing = of(*record)};
@@ -253,6 +266,7 @@ TrafficLight CardStandings::lightOf(CardSituation situation) {
         case CardSituation::incomplete:
         case CardSituation::holdsMore:
         case CardSituation::unread:
+        case CardSituation::removed:
             return TrafficLight::error;
         case CardSituation::reading:
         case CardSituation::searching:

@@ -31,6 +31,10 @@ struct KnownCard {
 
     QString name() const;                  // its roll, else the name of its volume
     std::optional<QUuid> project() const;  // none while it is not planned
+    // No copy of it began, and none is to be expected. A drive or a disk that still waits for somebody's
+    // decision is shown as such.
+    bool wasNotCopied() const;
+    bool isPutAway() const;  // and somebody does not want to see it any more
 };
 
 // The one answer to the question how a card stands, from what is stored, what is connected and what the queue

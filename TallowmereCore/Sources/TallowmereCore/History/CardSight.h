@@ -2,6 +2,7 @@
 
 #include <QMap>
 #include <QUuid>
+#include <numeric>
 #include <optional>
 
 #include "Support/Date.h"
@@ -32,8 +33,11 @@ struct CardSight {
     std::optional<QString> roll;
     std::optional<QString> cameraName;
     std::optional<quint64> usedBytes;  // of the volume: whether something came onto it since
+    std::optional<bool> isPutAway;  // somebody has taken it off the list; the end of the day names it still
 
     JSON_FIELDS(CardSight, id, volumeUUID, name, day, seenAt, fate, isRead, files, fingerprint, projectID,
-                roll, cameraName, usedBytes)
+                roll, cameraName, usedBytes, isPutAway)
     bool operator==(const CardSight&) const = default;
+
+    quint64 totalBytes() const { return std::accumulate(files.begin(), files.end(), quint64(0)); }
 };
