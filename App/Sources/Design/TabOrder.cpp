@@ -1,12 +1,24 @@
 #include "Design/TabOrder.h"
 
+#include <QAbstractButton>
+#include <QButtonGroup>
+#include <QCheckBox>
 #include <QLayout>
 #include <QScrollArea>
 #include <QSplitter>
+#include <QStackedWidget>
 
 namespace {
 
 void collect(QWidget& widget, QList<QWidget*>& found);
+
+// Of buttons that exclude each other the chosen one is reached, and from there the others by the arrow keys.
+bool isReached(const QWidget& widget) {
+    const auto* button = qobject_cast<const QAbstractButton*>(&widget);
+    const QButtonGroup* group = button ? button->group() : nullptr;
+    if (group && group->exclusive() && group->checkedButton()) return button->isChecked();
+    return (widget.focusPolicy() & Qt::TabFocus) == Qt::TabFocus;
+}
 
 void collect(const QLayout& layout, QList<QWidget*>& found) {
     for (int index = 0; index < layout.count(); ++index) {
@@ -20,10 +32,14 @@ void collect(QWidget& widget, QList<QWidget*>& found) {
     if (!widget.isVisible() || !widget.isEnabled()) return;
     const auto* area = qobject_cast<QScrollArea*>(&widget);
     if (area && area->widget()) return collect(*area->widget(), found);
-    if ((widget.focusPolicy() & Qt::TabFocus) == Qt::TabFocus) found << &widget;
+    if (isReached(widget)) found << &widget;
     if (widget.layout()) collect(*widget.layout(), found);
     if (const auto* split = qobject_cast<QSplitter*>(&widget))
         for (int index = 0; index < split->count(); ++index) collect(*split->widget(index), found);
+    // What floats over the pages comes after them.
+    if (const auto* pages = qobject_cast<QStackedWidget*>(&widget))
+        for (QWidget* child : pages->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+            if (pages->indexOf(child) < 0) collect(*child, found);
 }
 
 }  // namespace
@@ -45,5 +61,13 @@ bool TabOrder::move(QWidget& window, bool next) {
     target->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     for (QWidget* parent = target->parentWidget(); parent; parent = parent->parentWidget())
         if (auto* area = qobject_cast<QScrollArea*>(parent)) area->ensureWidgetVisible(target);
+    return true;
+}
+
+bool TabOrder::press(const QWidget& window, const QKeyEvent& key) {
+    auto* button = qobject_cast<QAbstractButton*>(window.focusWidget());
+    const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    if (!isReturn || key.isAutoRepeat() || !button || qobject_cast<QCheckBox*>(button)) return false;
+    button->click();
     return true;
 }
