@@ -42,6 +42,15 @@ void collect(QWidget& widget, QList<QWidget*>& found) {
             if (pages->indexOf(child) < 0) collect(*child, found);
 }
 
+// The focus was on something that is gone, such as the button that started a card: it goes on with the same
+// card.
+QWidget* besides(const QWidget& gone, const QList<QWidget*>& order) {
+    for (const QWidget* group = gone.parentWidget(); group; group = group->parentWidget())
+        for (QWidget* widget : order)
+            if (group->isAncestorOf(widget)) return widget;
+    return nullptr;
+}
+
 }  // namespace
 
 QList<QWidget*> TabOrder::of(const QWidget& window) {
@@ -55,9 +64,12 @@ bool TabOrder::move(QWidget& window, bool next) {
     if (order.isEmpty()) return false;
     const qsizetype step = next ? 1 : -1;
     // Without a focus the first one gets it, or the last.
-    const qsizetype from = window.focusWidget() ? order.indexOf(window.focusWidget()) : -1;
+    const QWidget* const focus = window.focusWidget();
+    const qsizetype from = focus ? order.indexOf(focus) : -1;
     const qsizetype to = from < 0 ? (next ? 0 : order.size() - 1) : from + step;
     QWidget* target = order[(to + order.size()) % order.size()];
+    if (from < 0 && focus && !focus->isVisible())
+        if (QWidget* neighbour = besides(*focus, order)) target = neighbour;
     target->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     for (QWidget* parent = target->parentWidget(); parent; parent = parent->parentWidget())
         if (auto* area = qobject_cast<QScrollArea*>(parent)) area->ensureWidgetVisible(target);

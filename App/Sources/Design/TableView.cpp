@@ -59,7 +59,7 @@ TableView::TableView(const QList<Column>& columns) : columns(columns) {
 }
 
 int TableView::leastWidth() const {
-    int width = verticalScrollBar()->sizeHint().width();
+    int width = 2 * frameWidth() + verticalScrollBar()->sizeHint().width();
     for (const Column& column : columns) width += column.least;
     return width;
 }
