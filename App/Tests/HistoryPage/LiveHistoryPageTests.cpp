@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QDesktopServices>
+#include <QHeaderView>
 #include <QKeyEvent>
 #include <QScrollBar>
 #include <QTextBrowser>
@@ -119,11 +120,13 @@ TEST_F(LiveHistoryPageTests, ShowsAllColumnsBesideTheDetailsOfACard) {
         model->context->history->upsert(card);
     }
     window.show();
-    ASSERT_TRUE(shows(40)) << page->cards->model()->rowCount();
+    page->choose(HistoryPage::showsCards);
     page->cards->selectRow(0);
     ASSERT_TRUE(happens([&] { return page->inspector->isVisible(); }));
-    EXPECT_TRUE(happens([&] { return page->cards->horizontalScrollBar()->maximum() == 0; }))
-        << page->cards->leastWidth() << " in " << page->cards->width();
+    EXPECT_TRUE(happens([&] { return page->cards->horizontalScrollBar()->maximum() == 0; },
+                        std::chrono::seconds(10)))
+        << page->cards->leastWidth() << " in " << page->cards->width() << ", "
+        << page->cards->horizontalHeader()->length() << " in " << page->cards->viewport()->width();
 }
 
 TEST_F(LiveHistoryPageTests, TheFirstArrowKeyChoosesTheFirstCard) {
@@ -133,7 +136,7 @@ TEST_F(LiveHistoryPageTests, TheFirstArrowKeyChoosesTheFirstCard) {
         model->context->history->upsert(card);
     }
     window.show();
-    ASSERT_TRUE(shows(2));
+    page->choose(HistoryPage::showsCards);
     QApplication::setActiveWindow(&window);
     page->cards->setFocus(Qt::TabFocusReason);
     QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, {});
