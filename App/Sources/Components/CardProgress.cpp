@@ -26,7 +26,7 @@ std::optional<double> checkSeconds(const CopyProgress& progress) {
 }
 
 bool isOfCheck(const CopyProgress& progress) {
-    return progress.phase == JobPhase::verifying || progress.phase == JobPhase::secondRead;
+    return progress.phase >= JobPhase::verifying && progress.phase <= JobPhase::finalCheck;
 }
 
 // Whether the copy ended before anything was checked.

@@ -39,6 +39,10 @@ bool SheetWindow::focusNextPrevChild(bool next) {
     return TabOrder::move(*this, next);
 }
 
+void SheetWindow::keyPressEvent(QKeyEvent* event) {
+    if (!TabOrder::press(*this, *event)) QDialog::keyPressEvent(event);
+}
+
 void SheetWindow::showEvent(QShowEvent* event) {
     if (parentWidget()) shade = new Shade(parentWidget()->window());
     if (!focusWidget()) chooseFocus();

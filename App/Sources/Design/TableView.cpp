@@ -8,6 +8,7 @@
 
 #include "Design/DS.h"
 #include "Design/Help.h"
+#include "Design/StyleParts.h"
 
 void TableCells::paint(QPainter* painter, const QStyleOptionViewItem& option,
                        const QModelIndex& index) const {
@@ -55,6 +56,12 @@ TableView::TableView(const QList<Column>& columns) : columns(columns) {
     horizontalHeader()->setMinimumSectionSize(36);
     horizontalHeader()->setFixedHeight(30);
     connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] { isShared = false; });
+}
+
+int TableView::leastWidth() const {
+    int width = 2 * frameWidth() + verticalScrollBar()->sizeHint().width();
+    for (const Column& column : columns) width += column.least;
+    return width;
 }
 
 void TableView::setNote(const QString& text) {
@@ -123,10 +130,17 @@ void TableView::updateGeometries() {
     verticalScrollBar()->setValue(place);
 }
 
+// Otherwise the first row would become the current one, and the first arrow key would pass it.
+void TableView::focusInEvent(QFocusEvent* event) {
+    QWidget::focusInEvent(event);
+    viewport()->update();
+}
+
 void TableView::paintEvent(QPaintEvent* event) {
     QTableView::paintEvent(event);
-    if (note.isEmpty() || !model() || model()->rowCount() > 0) return;
     QPainter painter(viewport());
+    StyleParts::focusRing(painter, viewport()->rect().adjusted(1, 1, -1, -1), *this);
+    if (note.isEmpty() || !model() || model()->rowCount() > 0) return;
     painter.setPen(DS::textTertiary);
     painter.drawText(viewport()->rect().adjusted(24, 24, -24, -24), Qt::AlignCenter | Qt::TextWordWrap, note);
 }

@@ -35,6 +35,7 @@ public:
     };
     explicit TableView(const QList<Column>& columns);
 
+    int leastWidth() const;             // in which no column is out of view
     void setNote(const QString& note);  // stands in the middle while there are no rows
 
     // The model tells in this role which row is which.
@@ -52,6 +53,7 @@ signals:
 
 protected:
     void updateGeometries() override;
+    void focusInEvent(QFocusEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 

@@ -2,6 +2,7 @@
 
 #include <QHeaderView>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QScrollBar>
 
 #include "Components/StatusBadge.h"
@@ -24,6 +25,12 @@ protected:
 
 constexpr int cellMargins = 16;
 
+// As far as the texts go, so that a chosen card's details leave room for all of the columns.
+int dateWidth() {
+    const QString widest = Fmt::dateTime({}).replace(QRegularExpression(u"\\d"_s), u"0"_s);
+    return QFontMetrics(QFont(DS::body)).horizontalAdvance(widest) + cellMargins;
+}
+
 // What people look for has to be read whole.
 int leastStatusWidth() {
     return StatusBadge({CardVisualState::safe}).sizeHint().width() + cellMargins;
@@ -40,14 +47,14 @@ int statusWidth() {
 
 CardTable::CardTable(CardTableModel::StateOf stateOf)
     : TableView({{leastStatusWidth(), statusWidth()},
-                 {60, 64},
+                 {56, 64},
                  {80, 150, true},
-                 {80, 130, true},
-                 {126, 130},
-                 {50, 54},
-                 {82, 86},
-                 {140, 144},
-                 {60, 62}}),
+                 {70, 130, true},
+                 {115, 130},
+                 {44, 54},
+                 {75, 86},
+                 {dateWidth(), 144},
+                 {50, 62}}),
       cardModel(std::move(stateOf)) {
     setModel(&cardModel);
     setSelectionMode(SingleSelection);

@@ -13,19 +13,19 @@ HistoryPage::HistoryPage(CardTableModel::StateOf stateOf, qint64 mode)
     : cards(new CardTable(std::move(stateOf))),
       inspector(new RecordInspector),
       footage(new FootageSearch),
+      panes(new QSplitter),
       modes(new Segments({ui(u"Karten"_s, u"Cards"_s), ui(u"Clips und Platten"_s, u"Clips and drives"_s)},
                          int(mode))),
       field(new SearchField),
       stack(new QStackedWidget) {
-    auto* split = new QSplitter;
-    split->setHandleWidth(1);
-    split->addWidget(cards);
-    split->addWidget(inspector);
-    split->setStretchFactor(0, 1);
-    split->setStretchFactor(1, 0);
-    split->setChildrenCollapsible(false);
+    panes->setHandleWidth(1);
+    panes->addWidget(cards);
+    panes->addWidget(inspector);
+    panes->setStretchFactor(0, 1);
+    panes->setStretchFactor(1, 0);
+    panes->setChildrenCollapsible(false);
     cards->setMinimumWidth(400);
-    stack->addWidget(split);
+    stack->addWidget(panes);
     stack->addWidget(footage);
 
     auto* bar = new QGridLayout;  // the choice stands in the middle, whatever is beside it
@@ -42,6 +42,7 @@ HistoryPage::HistoryPage(CardTableModel::StateOf stateOf, qint64 mode)
     showMode();
     connect(modes, &Segments::changed, this, [this](int chosen) { choose(Mode(chosen)); });
     connect(field, &QLineEdit::textChanged, this, &HistoryPage::changed);
+    connect(panes, &QSplitter::splitterMoved, this, [this] { isShared = false; });
     connect(cards, &CardTable::cardChosen, this, &HistoryPage::changed);
     connect(footage, &FootageSearch::changed, this, &HistoryPage::changed);
     for (const TableView* table : {static_cast<TableView*>(cards), static_cast<TableView*>(footage->table)})
@@ -49,6 +50,16 @@ HistoryPage::HistoryPage(CardTableModel::StateOf stateOf, qint64 mode)
             field->setFocus();
             setSearch(text);
         });
+}
+
+// The details of a card give way to the columns of the table, as far as they can.
+void HistoryPage::resizeEvent(QResizeEvent* event) {
+    QWidget::resizeEvent(event);
+    if (!isShared) return;
+    const int room = width() - panes->handleWidth();
+    const int details =
+        std::clamp(room - cards->leastWidth(), RecordInspector::leastWidth, RecordInspector::usualWidth);
+    panes->setSizes({room - details, details});
 }
 
 HistoryPage::Mode HistoryPage::mode() const {

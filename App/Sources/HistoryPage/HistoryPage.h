@@ -4,6 +4,7 @@
 #include "HistoryPage/FootageSearch.h"
 #include "HistoryPage/RecordInspector.h"
 
+class QSplitter;
 class QStackedWidget;
 class SearchField;
 class Segments;
@@ -29,9 +30,14 @@ signals:
     void modeChosen(int mode);
     void changed();  // what is searched, or where
 
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
 private:
     void showMode();
 
+    QSplitter* panes;
+    bool isShared = true;  // until somebody moves the edge between the cards and the details
     Segments* modes;
     SearchField* field;
     QStackedWidget* stack;

@@ -235,9 +235,7 @@ void ClipGrid::paintEvent(QPaintEvent* event) {
     painter.setPen(DS::textTertiary);
     painter.drawText(QRect(0, grid.height() - offset, viewport()->width(), lineHeight(DS::caption)),
                      Qt::AlignCenter, content.count);
-    // The chosen clip shows it, if there is one.
-    if (hasFocus() && !selectionModel()->hasSelection())
-        StyleParts::focusRing(painter, viewport()->rect().adjusted(2, 2, -2, -2));
+    StyleParts::focusRing(painter, viewport()->rect().adjusted(2, 2, -2, -2), *this);
 }
 
 void ClipGrid::paintTitle(QPainter& painter, const GridLayout::Group& group, int y) const {

@@ -1,7 +1,9 @@
 #include "Projects/CatalogMenu.h"
 
 #include <QMenu>
+#include <QStylePainter>
 
+#include "Design/ButtonStyle.h"
 #include "Design/Fmt.h"
 
 void addMakers(QMenu* menu, const QList<Catalog::Maker>& makers, const CatalogItems& items,
@@ -27,6 +29,19 @@ void CatalogMenu::display(const QString& value) {
     Button::display(value.isEmpty() ? ui(u"egal"_s, u"any"_s) : value);
     setAccessibleName(name);
     setAccessibleDescription(text());
+}
+
+void CatalogMenu::paintEvent(QPaintEvent*) {
+    QStylePainter painter(this);
+    QStyleOptionComboBox field;
+    field.initFrom(this);
+    painter.setPen(palette().color(QPalette::Text));
+    painter.drawComplexControl(QStyle::CC_ComboBox, field);
+    const QRect room =
+        style()->subControlRect(QStyle::CC_ComboBox, &field, QStyle::SC_ComboBoxEditField, this);
+    field.currentText =
+        fontMetrics().elidedText(ButtonStyle::plain(text()), Qt::ElideMiddle, room.width() - 2);
+    painter.drawControl(QStyle::CE_ComboBoxLabel, field);
 }
 
 void CatalogMenu::open() {

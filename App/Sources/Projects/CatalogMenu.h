@@ -13,7 +13,8 @@ void addMakers(QMenu* menu, const QList<Catalog::Maker>& makers, const CatalogIt
                const std::function<void(const QString& value)>& choose);
 QList<Catalog::Choice> cameraModels(const Catalog::Maker& maker);
 
-// Chooses one of the values that clips can have, or any.
+// Chooses one of the values that clips can have, or any. It looks like the fields beside it, whose choices
+// stand in one list.
 class CatalogMenu : public Button {
     Q_OBJECT
 public:
@@ -22,6 +23,9 @@ public:
 
 signals:
     void chosen(const QString& value);  // empty for any
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
 
 private:
     void open();

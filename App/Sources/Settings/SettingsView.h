@@ -28,6 +28,9 @@ public:
 
 protected:
     bool focusNextPrevChild(bool next) override { return TabOrder::move(*this, next); }
+    void keyPressEvent(QKeyEvent* event) override {
+        if (!TabOrder::press(*this, *event)) QWidget::keyPressEvent(event);
+    }
 
 private:
     const QList<SettingsTab> table;

@@ -10,13 +10,14 @@
 #include "Design/Spinner.h"
 #include "Model/AppModel.h"
 #include "Support/InBackground.h"
+#include "Window/MainWindow.h"
 
 using namespace std::chrono_literals;
 
 OpeningWindow::OpeningWindow() {
     setObjectName(u"main"_s);  // until there is the other one
     setWindowTitle(u"Vasterline"_s);
-    resize(QSize(1240, 780).boundedTo(screen()->availableSize()));
+    resize(MainWindow::usualSize(*screen()));
     auto* column = columnIn(this, 16);
     column->addStretch();
     column->addWidget(new Spinner, 0, Qt::AlignHCenter);

@@ -1,5 +1,6 @@
 #include "Today/DayPlanEditor.h"
 
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QSpinBox>
 
@@ -20,8 +21,18 @@ QLineEdit* field(int width, const QString& name, const QString& placeholder = {}
     return field;
 }
 
+// The Return key enters the number that was typed. Only the next one saves the plan.
+class NumberField : public QSpinBox {
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        const int before = value();
+        QSpinBox::keyPressEvent(event);
+        if (value() != before) event->accept();
+    }
+};
+
 QSpinBox* number(int least, int most, int value) {
-    auto* box = new QSpinBox;
+    auto* box = new NumberField;
     box->setRange(least, most);
     box->setValue(value);
     return box;

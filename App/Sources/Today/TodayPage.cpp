@@ -58,9 +58,10 @@ TodayPage::TodayPage(const TodayRows& rows)
     inDone->addWidget(new SectionLabel(ui(u"Erledigt heute"_s, u"Done today"_s)));
     inDone->addWidget(done);
 
+    // What somebody has to decide before any card is copied has to be in view, however much the day holds.
     for (QWidget* section : std::initializer_list<QWidget*>{
-             header, alerts, drives, plan, forecast, deviceTest, result, empty, startAll, heldBack, update,
-             damagedFiles, dataLoss, running, doneToday, failed})
+             header, damagedFiles, dataLoss, alerts, drives, plan, forecast, deviceTest, result, empty,
+             startAll, heldBack, update, running, doneToday, failed})
         sections()->addWidget(section);
     deviceTest->display(std::nullopt);
     connect(header, &TodayHeader::newProjectRequested, this, &TodayPage::newProjectRequested);

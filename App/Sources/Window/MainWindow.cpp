@@ -31,8 +31,7 @@ MainWindow::MainWindow(const QList<Page>& pages)
     setObjectName(u"main"_s);
     setWindowTitle(u"Vasterline"_s);
     setMinimumSize(980, 620);
-    const QSize title(0, 40);  // the desktop draws one above it
-    resize(QSize(1240, 820).boundedTo(screen()->availableSize() - title));
+    resize(usualSize(*screen()));
     setAcceptDrops(true);
     // Nothing has the focus at first, or after a click beside everything: Return starts a card then.
     setFocusPolicy(Qt::ClickFocus);
@@ -58,6 +57,11 @@ MainWindow::MainWindow(const QList<Page>& pages)
 
     display({});
     if (!table.isEmpty()) select(table.first().item);
+}
+
+QSize MainWindow::usualSize(const QScreen& screen) {
+    const QSize title(0, 40);  // the desktop draws one above it
+    return QSize(1360, 860).boundedTo(screen.availableSize() - title);
 }
 
 QWidget* MainWindow::makeSidebar() {
@@ -150,7 +154,8 @@ void MainWindow::select(SidebarItem item) {
     QWidget*& widget = opened[item];
     if (!widget) stack->addWidget(widget = page->make());
     // Otherwise the first button of the next page would get the focus, and Return would press it.
-    if (widget != stack->currentWidget() && stack->isAncestorOf(focusWidget())) setFocus();
+    QWidget* const left = stack->currentWidget();
+    if (left && widget != left && left->isAncestorOf(focusWidget())) setFocus();
     stack->setCurrentWidget(widget);
     entries[item]->setChecked(true);
     if (std::exchange(selection, item) != item) emit selectionChanged(item);
@@ -171,6 +176,10 @@ void MainWindow::openProjectMenu() {
     }
     if (menu->isEmpty()) return menu->deleteLater();
     projectMenu->popUp(menu);
+}
+
+void MainWindow::keyPressEvent(QKeyEvent* event) {
+    if (!TabOrder::press(*this, *event)) QMainWindow::keyPressEvent(event);
 }
 
 bool MainWindow::event(QEvent* event) {

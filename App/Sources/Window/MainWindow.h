@@ -34,6 +34,7 @@ class MainWindow : public QMainWindow {
     Q_OBJECT
 public:
     explicit MainWindow(const QList<Page>& pages);
+    static QSize usualSize(const QScreen& screen);
 
     void display(const MainWindowContent& content);
     void select(SidebarItem item);
@@ -49,6 +50,7 @@ signals:
 
 protected:
     bool focusNextPrevChild(bool next) override { return TabOrder::move(*this, next); }
+    void keyPressEvent(QKeyEvent* event) override;
     bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;

@@ -54,6 +54,7 @@ TEST(CardProgress, CountsOnlyWhatWasReallyCopiedAndChecked) {
     } cases[] = {{PipelineStage::verifying, {.phase = JobPhase::verifying, .perDestination = {1, 1}}, 0},
                  {PipelineStage::reports, {.phase = JobPhase::verifying, .perDestination = {1, 1}}, 0},
                  {PipelineStage::reports, {.phase = JobPhase::secondRead}, 0},
+                 {PipelineStage::reports, {.phase = JobPhase::finalCheck}, 0},
                  {PipelineStage::mhl,
                   {.phase = JobPhase::copying, .bytesDone = 25 * GB, .bytesTotal = 100 * GB},
                   0.125},

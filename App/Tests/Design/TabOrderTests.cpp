@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <QButtonGroup>
 #include <QLineEdit>
 #include <QMainWindow>
+#include <QPushButton>
 #include <QScrollArea>
+#include <QStackedWidget>
 
 TEST(TabOrder, FollowsWhatIsSeen) {
     class Window : public QMainWindow {
@@ -34,4 +37,24 @@ TEST(TabOrder, FollowsWhatIsSeen) {
     EXPECT_TRUE(first->hasFocus());
     window.focusNextPrevChild(false);
     EXPECT_TRUE(last->hasFocus());
+}
+
+TEST(TabOrder, ReachesWhatFloatsOverThePagesAndTheChosenOfSeveralButtons) {
+    QWidget window;
+    auto* column = new QVBoxLayout(&window);
+    QPushButton *first = new QPushButton, *chosen = new QPushButton, *floating = new QPushButton;
+    QButtonGroup group;
+    for (QPushButton* button : {first, chosen}) {
+        button->setCheckable(true);
+        group.addButton(button);
+        column->addWidget(button);
+    }
+    chosen->setChecked(true);
+    auto* pages = new QStackedWidget;
+    auto* field = new QLineEdit;
+    for (QWidget* page : {static_cast<QWidget*>(field), new QWidget}) pages->addWidget(page);
+    floating->setParent(pages);
+    column->addWidget(pages);
+    window.show();
+    EXPECT_EQ(TabOrder::of(window), (QList<QWidget*>{chosen, field, floating}));
 }

@@ -7,6 +7,7 @@
 //                     whether it could be clicked
 //     type TEXT       into what has the focus
 //     key NAME        "Return"
+//     focus           the name of what has the keys, or its kind where it has none
 //     close           the window
 //     logout          the desktop ends all programs
 //     scan            the link in the code that a phone's camera sees
@@ -140,6 +141,12 @@ private:
         return {};
     }
 
+    static QString focused(const QWidget* focus) {
+        if (!focus) return {};
+        const QString name = focus->accessibleName();
+        return name.isEmpty() ? QString::fromLatin1(focus->metaObject()->className()) : name;
+    }
+
     nlohmann::json answer(const QString& command, const QString& argument) const {
         if (command == u"texts"_s) return texts().join(u'\n').toStdString();
         if (command == u"click"_s) return click(argument);
@@ -152,6 +159,7 @@ private:
             return true;
         }
         QWidget* focus = QApplication::focusWidget();
+        if (command == u"focus"_s) return focused(focus).toStdString();
         if (!window) return false;
         if (!window->isActiveWindow()) {
             window->activateWindow();  // as the desktop does when a dialog closes

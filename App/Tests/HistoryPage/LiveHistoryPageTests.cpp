@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <QDesktopServices>
+#include <QHeaderView>
 #include <QKeyEvent>
+#include <QScrollBar>
 #include <QTextBrowser>
 #include <QVBoxLayout>
 
@@ -107,4 +109,37 @@ TEST_F(LiveHistoryPageTests, FindsAClipByItsNote) {
     model->records.saveClipNotes(card.id, {{u"C0002.MP4"_s, note}});
     EXPECT_TRUE(happens([&] { return clips() == 1; }));
     EXPECT_EQ(Preferences::integer(u"history.mode"_s), 1);
+}
+
+TEST_F(LiveHistoryPageTests, ShowsAllColumnsBesideTheDetailsOfACard) {
+    window.layout()->setContentsMargins({});
+    window.resize(1069, 600);  // what the sidebar leaves on a small screen
+    for (int minute = 0; minute < 40; ++minute) {
+        CardRecord card = SampleCards::done(u"A%1"_s.arg(minute));
+        card.id = QUuid::createUuid();
+        model->context->history->upsert(card);
+    }
+    window.show();
+    page->choose(HistoryPage::showsCards);
+    page->cards->selectRow(0);
+    ASSERT_TRUE(happens([&] { return page->inspector->isVisible(); }));
+    EXPECT_TRUE(happens([&] { return page->cards->horizontalScrollBar()->maximum() == 0; },
+                        std::chrono::seconds(10)))
+        << page->cards->leastWidth() << " in " << page->cards->width() << ", "
+        << page->cards->horizontalHeader()->length() << " in " << page->cards->viewport()->width();
+}
+
+TEST_F(LiveHistoryPageTests, TheFirstArrowKeyChoosesTheFirstCard) {
+    for (const QString& roll : {u"A001"_s, u"A002"_s}) {
+        CardRecord card = SampleCards::done(roll);
+        card.id = QUuid::createUuid();
+        model->context->history->upsert(card);
+    }
+    window.show();
+    page->choose(HistoryPage::showsCards);
+    QApplication::setActiveWindow(&window);
+    page->cards->setFocus(Qt::TabFocusReason);
+    QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, {});
+    QApplication::sendEvent(page->cards, &down);
+    EXPECT_TRUE(page->cards->selectionModel()->isRowSelected(0));
 }

@@ -111,8 +111,10 @@ TEST_F(LiveTodayPageTests, LeadsFromNothingToTheFirstCard) {
         QApplication::sendEvent(count, &press);
         EXPECT_EQ(cameras(), 3);
     }
-    count->interpretText();
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
+    QApplication::sendEvent(count, &enter);
     EXPECT_EQ(cameras(), 10);
+    EXPECT_TRUE(editor->isVisible());  // the names can be typed now
     count->setValue(1);
     click(*editor, ui("Sichern", "Save"));
     EXPECT_TRUE(shows(page, ui("0 von 1, 1 fehlen", "0 of 1, 1 missing")));

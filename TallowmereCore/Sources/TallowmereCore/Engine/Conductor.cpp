@@ -15,10 +15,10 @@ Conductor::Phase::Phase(Conductor& conductor, JobPhase phase, quint64 bytesTotal
                         std::function<void(const CopyPlacePtr&)> onSilence)
     : conductor(conductor) {
     conductor.hasBegun = true;
-    conductor.progress = {};
+    // The last look moves nothing: how far the reads before it came still counts.
+    if (phase != JobPhase::finalCheck)
+        conductor.progress = {.bytesTotal = bytesTotal, .filesTotal = filesTotal};
     conductor.progress.phase = phase;
-    conductor.progress.bytesTotal = bytesTotal;
-    conductor.progress.filesTotal = filesTotal;
     conductor.meter.reset();
     conductor.count = std::move(count);
     conductor.onSilence = std::move(onSilence);
