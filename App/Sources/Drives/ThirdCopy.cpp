@@ -7,15 +7,14 @@
 namespace {
 
 // How many reports lie on the drive then, for each project.
-QList<qsizetype> copyReports(TallowmereContext& context, const QList<CardRecord>& cards,
+QList<qsizetype> copyReports(const ContextPtr& context, const QList<CardRecord>& cards,
                              const VolumeInfo& drive) {
     QMap<QUuid, QList<CardRecord>> projects;
-    for (const CardRecord& card : cards)  // with the copies that were just made
-        projects[card.projectID] << context.history->record(card.id).value_or(card);
+    for (const CardRecord& card : cards) projects[card.projectID] << card;
     QList<qsizetype> counts;
     for (auto group = projects.begin(); group != projects.end(); ++group)
-        if (const auto project = context.projects->project(group.key()))
-            counts << BackupCopier::copyReports(*group, *project, drive).size();
+        if (const auto project = context->projects->project(group.key()))
+            counts << BackupCopier{.context = context}.copyReports(*group, *project, drive).size();
     return counts;
 }
 
@@ -34,7 +33,7 @@ LongWork::Task ThirdCopy::task(const ContextPtr& context, const QList<CardRecord
                     sorted.size()));
             lines << line(card.roll, BackupCopier{.context = context}.copy(card, drive), drive.name);
         }
-        for (const qsizetype count : copyReports(*context, cards, drive))
+        for (const qsizetype count : copyReports(context, cards, drive))
             if (count > 0)
                 lines << ui(u"%1 Bericht(e) liegen dabei"_s, u"%1 report(s) are with them"_s, count);
         return lines.join(u'\n');

@@ -2,6 +2,7 @@
 
 #include <QFile>
 
+#include "Automation/ReportRebuild.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
@@ -35,13 +36,21 @@ TEST(Evening, BringsMoreCopiesAndTheHandOver) {
     EXPECT_TRUE(twice.safeToFormat()) << qPrintable(twice.notSafeReason().value_or(LText()).en);
     EXPECT_EQ(MHLVerifier().verify(twice.copies[1].rollPath, false, MHLCreator()).ok.size(),
               twice.files.size());
-    EXPECT_EQ(BackupCopier::copyReports({twice}, film.project(), volume(second)).size(), 1);
+    QStringList reports = BackupCopier{film.context}.copyReports({twice}, film.project(), volume(second));
+    EXPECT_EQ(reports.size(), 1);
 
     drive.eject();
     const TestDrive archive({.name = "ARCHIVE"});
     const Archive::Result result = Archive::run({once}, film.project(), volume(archive), film.context);
     EXPECT_TRUE(result.ok());
     EXPECT_EQ(result.reportsCopied.size(), 1);
+    // They are renewed like those that the copy has brought.
+    reports += result.reportsCopied;
+    film.context->history->setClipNotes(once.id, {{"XDROOT/Clip/A001C001_260301AB.MXF", {.good = true}}});
+    ASSERT_TRUE(ReportRebuild::run(*film.context, once.id));
+    const QByteArray newest =
+        TestFiles::read(LocalReports::pdfs(film.project(), once.day, {film.record(once.id)}).first());
+    for (const QString& report : std::as_const(reports)) EXPECT_EQ(TestFiles::read(report), newest);
     const CardRecord archived = film.record(once.id);
     ASSERT_EQ(archived.copies.size(), 3);
     EXPECT_TRUE(archived.copies[2].rollPath.startsWith(archive.path("Archiv/")));

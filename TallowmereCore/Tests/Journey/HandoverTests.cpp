@@ -129,6 +129,7 @@ TEST(Handover, HasEveryClipOfTheDayOnce) {
         EXPECT_FALSE(starts.contains(name)) << name.toStdString();
         starts[name] = timecodeOf(line[1] + u'/' + line[0]);
         EXPECT_EQ(line[13], starts[name]) << name.toStdString();
+        EXPECT_EQ(line[7], name.startsWith('A') ? "1" : "2");  // the camera's serial number
     }
     EXPECT_EQ(starts.keys(), QStringList({"A001C001_260301AB", "A001C002_260301AB", "B001C001_260301AB",
                                           "B001C002_260301AB"}));

@@ -239,6 +239,12 @@ TEST_F(CardPlannerTest, AKnownCardKeepsWhatItHad) {
     EXPECT_EQ(known.rollPath(), "Old/A009");
     EXPECT_EQ(known.previous->id, record.id);
 
+    // Its report lies beside it, whatever the project is called by now.
+    record.copies = {{.pathInVolume = "Film/DT01_2026-02-01/A-Cam_FX6/A009"}};
+    history.upsert(record);
+    project.name = "Winter";
+    EXPECT_EQ(plan().reportComponents.mid(0, 2), QList<QString>({"Film", "DT01_2026-02-01"}));
+
     // A path to the drive's root, or out of it, is none.
     record.copies = {{.pathInVolume = "/"}};
     record.rollFolder = QList<QString>{"..", "A"};

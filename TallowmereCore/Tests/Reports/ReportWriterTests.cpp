@@ -12,6 +12,7 @@
 #include "Kit/TestFiles.h"
 #include "Kit/TestReports.h"
 #include "Support/JSON.h"
+#include "Support/Paths.h"
 
 namespace {
 
@@ -112,6 +113,32 @@ TEST_F(ReportWriterTests, LeavesTheReportsOfOthersOnDrives) {
                                                  QByteArray("%PDF new"), {SHA256::hex("%PDF theirs")});
     EXPECT_EQ(written.cardName, "A001");
     EXPECT_EQ(TestFiles::read(theirs), "%PDF new");
+}
+
+// Both close the same day on the same drive, again and again.
+TEST_F(ReportWriterTests, TwoComputersHaveADayReportEach) {
+    const QString drive = drives.path("A/Z_Kopierbericht");
+    const auto close = [&](const char* computer, const char* page, ReportLanguage language) {
+        DayReport day = TestReports::day(1, language);
+        day.dayNumber = 1;
+        const auto written =
+            ReportWriter::writeDay(day, {Paths::sibling(drive, FolderTemplates::reportFolderName(language))},
+                                   drives.path(computer), QByteArray(page));
+        EXPECT_EQ(TestFiles::read(written.files.first()), page);
+    };
+    close("one", "%PDF 1", ReportLanguage::de);
+    close("two", "%PDF 2", ReportLanguage::de);
+    close("one", "%PDF 1, later", ReportLanguage::de);
+    close("two", "%PDF 2, later", ReportLanguage::de);
+    const QString name = drive + "/DT01_2026-12-31";
+    EXPECT_EQ(TestFiles::read(name + "_Tagesbericht.pdf"), "%PDF 1, later");
+    EXPECT_EQ(TestFiles::read(name + "_2_Tagesbericht.pdf"), "%PDF 2, later");
+
+    // A drive that was away has an older version.
+    TestFiles::write(name + "_2_Tagesbericht.pdf", "%PDF 2");
+    close("two", "%PDF 2, in English", ReportLanguage::en);
+    EXPECT_EQ(QDir(drive).entryList(QDir::Files), QStringList("DT01_2026-12-31_Tagesbericht.pdf"));
+    EXPECT_EQ(QDir(drives.path("two")).entryList({"*Tagesbericht*"}).size(), 0);
 }
 
 TEST_F(ReportWriterTests, KeepsTheGoodFileWhenOneCannotBeWritten) {

@@ -36,9 +36,9 @@ TEST_F(ArchiveTest, GoesByDayAndRollAndTakesTheReportsAlong) {
     const QString reports = *ReportWriter::dayFolder(film.project().name, u"2026-03-02"_s);
     for (const char* name : {"A001_Kartenbericht.pdf", "A001_Kartenbericht.csv", "DT02_Tagesbericht.pdf"})
         TestFiles::write(reports + u'/' + QLatin1String(name), name);
-    // One that is there already stays, and counts.
+    // Another computer has its own there.
     const QString folder = drive.path(u"Archiv/Film/DT02/Z_Kopierbericht"_s);
-    TestFiles::write(folder + u"/DT02_Tagesbericht.pdf"_s, "older");
+    TestFiles::write(folder + u"/DT02_Tagesbericht.pdf"_s, "theirs");
     QList<CardRecord> cards{card(u"2026-03-02"_s, u"B001"_s, u"Archiv/Film/DT02/B-Cam/B001"_s),
                             card(u"2026-03-02"_s, u"A001"_s), card(u"2026-03-01"_s, u"C001"_s),
                             CardRecord{.roll = u"never copied"_s}};
@@ -52,9 +52,9 @@ TEST_F(ArchiveTest, GoesByDayAndRollAndTakesTheReportsAlong) {
     EXPECT_EQ(result.lines[0].outcome.kind, BackupCopier::Outcome::Kind::noBackupConnected);
     EXPECT_EQ(result.notCopied, QStringList{u"never copied"_s});
     EXPECT_FALSE(result.ok());
-    EXPECT_EQ(result.reportsCopied,
-              QList<QString>({folder + u"/A001_Kartenbericht.pdf"_s, folder + u"/DT02_Tagesbericht.pdf"_s}));
-    EXPECT_EQ(TestFiles::read(folder + u"/DT02_Tagesbericht.pdf"_s), "older");
+    EXPECT_EQ(result.reportsCopied, QList<QString>({folder + u"/A001_Kartenbericht.pdf"_s,
+                                                    folder + u"/DT02_2_Tagesbericht.pdf"_s}));
+    EXPECT_EQ(TestFiles::read(folder + u"/DT02_Tagesbericht.pdf"_s), "theirs");
 
     cancel->cancel();
     const Archive::Result stopped = run(cards, volume);

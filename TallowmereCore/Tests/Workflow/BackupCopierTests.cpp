@@ -201,7 +201,7 @@ TEST_F(BackupCopierTest, WritesToNoCardAndIntoNoOtherCardsFolder) {
     EXPECT_EQ(copy(*other).kind, Kind::failed);
     card.reportFiles = {*ReportWriter::dayFolder(film.project().name, card.day) + u"/A001.pdf"_s};
     TestFiles::write(card.reportFiles.first(), "report");
-    EXPECT_TRUE(BackupCopier::copyReports({card}, film.project(), volume(*other)).isEmpty());
+    EXPECT_TRUE(BackupCopier{film.context}.copyReports({card}, film.project(), volume(*other)).isEmpty());
     EXPECT_FALSE(QFile::exists(other->path("Film")));
 
     CardRecord stranger{.roll = u"A001"_s};

@@ -26,7 +26,8 @@ QList<ClipMetadata> clipsOf(const CardRecord& record, const JobState& job, const
     const auto stop = std::make_shared<CancelToken>();
     const DriveReader reader(*folder, [stop] { stop->cancel(); });
     QList<ClipMetadata> clips;
-    for (const ClipRef& clip : CardInspector::inspect(*folder, {.root = *folder, .files = job.files}).clips) {
+    const ScanResult card{.root = *folder, .files = job.files, .directories = job.directories};
+    for (const ClipRef& clip : CardInspector::inspect(*folder, card).clips) {
         const auto before = std::ranges::find(known, clip.mediaPath, &ClipMetadata::path);
         const bool isKnown = before != known.end();
         if (stop->isCancelled() || (isKnown && before->wasOpened())) {

@@ -123,6 +123,14 @@ QString freeRoll(const QString& fromNames, const CardPlan& plan, const History& 
     return roll;
 }
 
+// As many levels above the card's folder as planned: a card that keeps its earlier folder has its report
+// there, also when the project has another name by now.
+QList<QString> reportsBeside(const QList<QString>& roll, const CardFolders& planned) {
+    const auto shared = std::ranges::mismatch(planned.files, planned.reports).in1 - planned.files.begin();
+    const qsizetype above = roll.size() - (planned.files.size() - shared);
+    return roll.first(std::max<qsizetype>(0, above)) + planned.reports.mid(shared);
+}
+
 }  // namespace
 
 CardPlan CardPlanner::plan(const QString& cardRoot, const std::optional<VolumeInfo>& cardVolume,
@@ -277,7 +285,6 @@ void CardPlanner::planFolders(CardPlan& plan, const Project& project, const QLis
                           .type = label(kind).de};
     values.takeFrom(project, plan.day);
     const CardFolders folders(project, kind, values);
-    plan.reportComponents = folders.reports;
     plan.extraFolders = folders.extra;
 
     QList<QString> folder = folders.files;
@@ -288,6 +295,7 @@ void CardPlanner::planFolders(CardPlan& plan, const Project& project, const QLis
     CardOnDrives drives(plan.scan, destinationRoots, patience);
     const RollFolder decided = RollFolder::decide(folder, plan, overrides, drives);
     plan.rollComponents = decided.components;
+    plan.reportComponents = reportsBeside(decided.components, folders);
     plan.existingRoll = decided.existing;
     plan.resumed = decided.resumed;
     plan.issues << decided.issues;

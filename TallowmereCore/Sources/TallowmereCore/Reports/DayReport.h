@@ -51,6 +51,9 @@ struct DayReport {
     std::optional<bool> planComplete;  // none without a day plan
     QMap<QString, QString> drives;     // where each backup drive is stored
     QList<Issue> issues;               // the caller adds what the day close found
+    // In the file: the checksums of every version that this computer wrote, so that the next one replaces
+    // them.
+    std::optional<QList<QString>> writtenSHA256 = {};
 
     // Never fails. `records` may hold other days and projects too. Without a language the report has the
     // project's.
@@ -62,6 +65,6 @@ struct DayReport {
     static qint64 numberOf(const Project& project, const QString& day, const QList<CardRecord>& records);
 
     JSON_FIELDS(DayReport, generatedAt, language, project, production, dit, day, dayNumber, cards, totalBytes,
-                missingRolls, plan, planComplete, drives, issues)
+                missingRolls, plan, planComplete, drives, issues, writtenSHA256)
     bool operator==(const DayReport&) const = default;
 };

@@ -105,6 +105,60 @@ QString suffix(ReportWriter::Kind kind, ReportLanguage language) {
     return LText{u"_Tagesbericht"_s, u"_Day_Report"_s}.text(language);
 }
 
+// "A001" for "A001_Card_Report.pdf". None for other files.
+std::optional<QString> subject(ReportWriter::Kind kind, const QString& fileName) {
+    const QString name = fileName.left(fileName.lastIndexOf(u'.'));
+    for (const ReportLanguage language : allCases<ReportLanguage>())
+        if (const QString end = suffix(kind, language); name.endsWith(end)) return name.chopped(end.size());
+    return std::nullopt;
+}
+
+std::optional<QString> checksum(const QString& file) {
+    try {
+        return SHA256::hex(readFile(file, ReportWriter::largestReport));
+    } catch (const TMError&) {
+        return std::nullopt;
+    }
+}
+
+// The names that reports of others have on these drives: known are the checksums of our own.
+QSet<QString> namesOfOthers(ReportWriter::Kind kind, const QString& start, const QList<QString>& folders,
+                            const QSet<QString>& own, Patience patience) {
+    const auto others = [=](const QString& folder) {
+        QSet<QString> names;
+        for (const QString& file : QDir(folder).entryList(QDir::Files | QDir::Hidden, QDir::Unsorted)) {
+            const auto name = subject(kind, file);
+            if (!name || !name->startsWith(start) || !(file.endsWith(u".pdf"_s) || file.endsWith(u".html"_s)))
+                continue;
+            const auto hash = checksum(folder + u'/' + file);
+            if (!hash || !own.contains(*hash)) names << *name;
+        }
+        return names;
+    };
+    QSet<QString> names;
+    for (const QString& folder : folders)
+        if (const auto found = callWithin(patience, [=] { return others(folder); })) names += *found;
+    return names;
+}
+
+// A day has one report, also when its language was changed. Those of others stay: `own` are the checksums of
+// ours, and without them all are.
+void removeEarlierDays(const QString& folder, const QList<QString>& newest,
+                       const std::optional<QSet<QString>>& own) {
+    callWithin(devicePatience, [=] {
+        QSet<QString> names;
+        for (const QString& file : newest) names << QFileInfo(file).completeBaseName();
+        for (const QString& file : QDir(folder).entryList(QDir::Files, QDir::Unsorted)) {
+            const QString path = folder + u'/' + file;
+            if (!subject(ReportWriter::Kind::day, file) || newest.contains(path)) continue;
+            // Without a PDF this time, the last one stays on this computer.
+            if (!own && names.contains(QFileInfo(file).completeBaseName())) continue;
+            const auto hash = checksum(path);
+            if (hash && (!own || own->contains(*hash))) ReportWriter::remove(path, *hash);
+        }
+    });
+}
+
 // Two cameras with the same letter bring two cards A001 on one day, and two computers may write to the same
 // drives. The second one's reports are called A001_2, and stay so: the JSON in the local folder says whose a
 // name is, and on a drive the content does.
@@ -120,7 +174,12 @@ public:
                    Patience patience) {
         const QString roll = stem(report.roll);
         if (!report.recordID) return roll;
-        const QSet<QString> ofOthers = namesOfOthers(report, drives, patience);
+        QSet<QString> own;
+        {
+            const std::lock_guard guard(lock);
+            own = written.value(*report.recordID);
+        }
+        const QSet<QString> ofOthers = namesOfOthers(ReportWriter::Kind::card, roll, drives, own, patience);
         const std::lock_guard guard(lock);
         for (int number = 1;; ++number) {
             const QString name = number == 1 ? roll : roll + u"_%1"_s.arg(number);
@@ -149,40 +208,6 @@ private:
             }
         }
         return std::nullopt;
-    }
-
-    // Those that lie on the drives.
-    QSet<QString> namesOfOthers(const CardReport& report, const QList<QString>& drives, Patience patience) {
-        QSet<QString> own;
-        {
-            const std::lock_guard guard(lock);
-            own = written.value(*report.recordID);
-        }
-        QSet<QString> names;
-        for (const QString& folder : drives) {
-            const auto found = callWithin(
-                patience, [folder, roll = stem(report.roll), own] { return others(folder, roll, own); });
-            if (found) names += *found;
-        }
-        return names;
-    }
-
-    static QSet<QString> others(const QString& folder, const QString& roll, const QSet<QString>& own) {
-        QSet<QString> names;
-        for (const QString& file : QDir(folder).entryList(QDir::Files | QDir::Hidden, QDir::Unsorted))
-            for (const ReportLanguage language : allCases<ReportLanguage>())
-                for (const QString& ending : {u".pdf"_s, u".html"_s}) {
-                    const QString rest = suffix(ReportWriter::Kind::card, language) + ending;
-                    if (!file.startsWith(roll) || !file.endsWith(rest)) continue;
-                    try {
-                        if (own.contains(
-                                SHA256::hex(readFile(folder + u'/' + file, ReportWriter::largestReport))))
-                            continue;
-                    } catch (const TMError&) {  // then it is not ours either
-                    }
-                    names << file.chopped(rest.size());
-                }
-        return names;
     }
 
     std::mutex lock;  // guards what follows: two cards may finish at once
@@ -229,11 +254,43 @@ WrittenReport ReportWriter::writeCard(const CardReport& report, const QList<QStr
 WrittenReport ReportWriter::writeDay(const DayReport& report, const QList<QString>& reportDirs,
                                      const std::optional<QString>& local,
                                      const std::optional<QByteArray>& pdf) {
+    const QSet<QString> own = local ? writtenForDay(*local) : QSet<QString>();
+    const QString day = stem(u"DT%1_"_s.arg(report.dayNumber, 2, 10, QLatin1Char('0')) + report.day);
+    const QSet<QString> ofOthers = namesOfOthers(Kind::day, day, reportDirs, own, devicePatience);
+    QString name = day;
+    for (int number = 2; ofOthers.contains(name); ++number) name = day + u"_%1"_s.arg(number);
+
     QList<File> files{{u".html"_s, ReportHTML::day(report).toUtf8()}};
-    addJSON(report, files);
-    const QString name = u"DT%1_"_s.arg(report.dayNumber, 2, 10, QLatin1Char('0')) + report.day;
-    return writeAll(files, pdf, baseName(Kind::day, name, report.language), reportDirs, local,
-                    devicePatience);
+    DayReport stored = report;
+    stored.writtenSHA256 = own.values() << SHA256::hex(pdf.value_or(files.first().content));
+    addJSON(stored, files);
+    const WrittenReport written =
+        writeAll(files, pdf, baseName(Kind::day, name, report.language), reportDirs, local, devicePatience);
+    for (const QString& file : written.files)
+        if (Paths::parent(file) != local)
+            for (const QString& folder : FolderTemplates::reportFolderNames())
+                removeEarlierDays(Paths::sibling(Paths::parent(file), folder), written.files, own);
+        else if (file.endsWith(u".json"_s))
+            removeEarlierDays(*local, written.files, std::nullopt);
+    return written;
+}
+
+QSet<QString> ReportWriter::writtenForDay(const QString& local) {
+    QSet<QString> hashes;
+    for (const QString& file : QDir(local).entryList(QDir::Files, QDir::Unsorted)) {
+        if (!subject(Kind::day, file)) continue;
+        const QString path = local + u'/' + file;
+        if (const auto hash = checksum(path)) hashes << *hash;
+        if (!file.endsWith(u".json"_s)) continue;
+        try {
+            const Json report = parseJSON(readFile(path, largestReport));
+            if (report.contains("writtenSHA256"))
+                for (const QString& hash : fromJSON<QList<QString>>(report["writtenSHA256"])) hashes << hash;
+        } catch (const TMError& error) {
+            AppLog::write(u"day report not read: "_s + error.description());
+        }
+    }
+    return hashes;
 }
 
 QList<QString> ReportWriter::writeExports(const QList<ExportClip>& clips, const QList<QString>& dirs,
@@ -252,6 +309,14 @@ QList<QString> ReportWriter::writeExports(const QList<ExportClip>& clips, const 
 
 QString ReportWriter::baseName(Kind kind, const QString& name, ReportLanguage language) {
     return stem(name) + suffix(kind, language);
+}
+
+QString ReportWriter::numbered(const QString& fileName, int number) {
+    if (number == 1) return fileName;
+    qsizetype end = fileName.lastIndexOf(u'.');
+    for (const Kind kind : {Kind::card, Kind::day})
+        if (const auto name = subject(kind, fileName)) end = name->size();
+    return fileName.left(end) + u"_%1"_s.arg(number) + fileName.mid(end);
 }
 
 QStringList ReportWriter::inOtherLanguages(const QString& fileName) {

@@ -33,8 +33,12 @@ WrittenReport writeCard(const CardReport& report, const QList<QString>& reportDi
                         const std::optional<QString>& local, const std::optional<QByteArray>& pdf,
                         const QList<QString>& earlier = {},
                         std::chrono::duration<double> patience = devicePatience);
+// Replaces the day's earlier reports, whatever their language was. Those of another computer that closes the
+// same day on the same drives stay, and this one gets the next number.
 WrittenReport writeDay(const DayReport& report, const QList<QString>& reportDirs,
                        const std::optional<QString>& local, const std::optional<QByteArray>& pdf);
+// The checksums of all that this computer wrote as the report of the day that has this local folder.
+QSet<QString> writtenForDay(const QString& local);
 
 // The lists for the editors. Gives the files written.
 QList<QString> writeExports(const QList<ExportClip>& clips, const QList<QString>& dirs, const QString& name);
@@ -42,6 +46,8 @@ QList<QString> writeExports(const QList<ExportClip>& clips, const QList<QString>
 // "A001_Kartenbericht", "DT03_2026-03-01_Day_Report": without the extension.
 enum class Kind { card, day };
 QString baseName(Kind kind, const QString& name, ReportLanguage language);
+// For reports that would have the same name in a folder: "A001_2_Card_Report.pdf" is the second.
+QString numbered(const QString& fileName, int number);
 // What the file of a report would be called.
 QStringList inOtherLanguages(const QString& fileName);
 

@@ -42,7 +42,7 @@ Archive::Result Archive::run(const QList<CardRecord>& records, const Project& pr
         tell(i, cards.size(), cards[i].roll);
         result.lines << Line{cards[i].roll, copier.copy(cards[i], drive)};
     }
-    result.reportsCopied = BackupCopier::copyReports(cards, project, drive, folder);
+    result.reportsCopied = copier.copyReports(cards, project, drive);
     tell(cards.size(), cards.size(), {});
     return result;
 }

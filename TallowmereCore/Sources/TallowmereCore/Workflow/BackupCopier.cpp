@@ -3,11 +3,14 @@
 #include "Engine/AppleDouble.h"
 #include "Files/AppLog.h"
 #include "Files/WholeFile.h"
+#include "Hashing/Hashing.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/DriveWriter.h"
 #include "Projects/FolderTemplate.h"
 #include "Reports/LocalReports.h"
+#include "Reports/ReportWriter.h"
 #include "Support/Paths.h"
+#include "Support/ReadFile.h"
 #include "Support/Text.h"
 #include "Volumes/VolumeFolder.h"
 #include "Workflow/ArchiveFolder.h"
@@ -27,16 +30,54 @@ QString dayFolder(const QList<CardRecord>& records, const QString& day, const Pr
     return FolderTemplate::sanitize(project.name) + u'/' + FolderTemplate::sanitize(day);
 }
 
+struct Paper {
+    QString file;                          // on this computer
+    QSet<QString> versions;                // the checksums of all that is known of it
+    std::optional<QUuid> card = {};        // whose report it is; none for that of the day
+    QString place = {}, placeSHA256 = {};  // where it lies in the end
+};
+
+QList<Paper> papersOf(const Project& project, const QString& day, const QList<CardRecord>& records) {
+    QList<Paper> papers;
+    for (const QString& file : LocalReports::pdfs(project, day, records)) {
+        const auto card = std::ranges::find_if(
+            records, [&](const CardRecord& record) { return record.reportFiles.contains(file); });
+        if (card == records.end()) {
+            papers << Paper{file, ReportWriter::writtenForDay(Paths::parent(file))};
+        } else {
+            const QList<QString> known = card->reportSHA256.values();
+            papers << Paper{file, QSet<QString>(known.begin(), known.end()), card->id};
+        }
+    }
+    return papers;
+}
+
+// An earlier version is replaced. What else has the name stays: another computer's card can be called alike.
 // Gives those that lie there in the end.
-QList<QString> copyMissing(const QList<QString>& reports, const QString& folder,
-                           const VolumeFolder::Volume& volume, Heartbeat& heart) {
+QList<Paper> copyPapers(const QList<Paper>& papers, const QString& folder, const VolumeFolder::Volume& volume,
+                        Heartbeat& heart) {
     const HeldFolder place = VolumeFolder::make(folder, volume);
-    QList<QString> present;
-    for (const QString& report : reports) {
-        const QString name = Paths::name(report);
+    const auto checksum = [&](const QString& file) {
+        heart.beat();
+        return SHA256::hex(readFile(file, ReportWriter::largestReport));
+    };
+    QList<Paper> present;
+    QSet<QString> taken;
+    for (Paper paper : papers) {
         try {
-            if (!place.stat(name)) WholeFile::copy(report, place, name, false, [&heart] { heart.beat(); });
-            present << folder + u'/' + name;
+            paper.placeSHA256 = checksum(paper.file);
+            for (int number = 1; paper.place.isEmpty(); ++number) {
+                const QString name = ReportWriter::numbered(Paths::name(paper.file), number);
+                const QString path = folder + u'/' + name;
+                if (taken.contains(name)) continue;
+                const auto there = place.stat(name) ? std::optional(checksum(path)) : std::nullopt;
+                if (there && *there != paper.placeSHA256 && !paper.versions.contains(*there)) continue;
+                if (there != paper.placeSHA256)
+                    WholeFile::copy(paper.file, place, name, true, [&heart] { heart.beat(); });
+                taken << name;
+                paper.place = path;
+            }
+            present << paper;
         } catch (const TMError& error) {
             AppLog::write(u"report not copied: "_s + error.description());
         }
@@ -77,27 +118,34 @@ qint64 BackupCopier::missing(const ScanResult& folder, const CardRecord& record)
 }
 
 QList<QString> BackupCopier::copyReports(const QList<CardRecord>& records, const Project& project,
-                                         const VolumeInfo& target, const QString& subfolder,
-                                         std::chrono::duration<double> patience) {
+                                         const VolumeInfo& target) const {
     if (DestinationPicker::cardReason(target)) return {};  // nothing is written to a card
     const DriveWriter writer(target.mountPath);
     QString base = target.mountPath + u'/';
     if (!subfolder.isEmpty()) base += FolderTemplate::sanitize(subfolder) + u'/';
     QMap<QString, QList<CardRecord>> days;
-    for (const CardRecord& record : records) days[record.day] << record;
+    for (const CardRecord& record : records)
+        days[record.day] << context->history->record(record.id).value_or(record);
 
     QList<QString> copied;
     for (const QString& day : days.keys()) {
-        const QList<QString> reports = LocalReports::pdfs(project, day, days[day]);
-        if (reports.isEmpty()) continue;
+        const QList<Paper> papers = papersOf(project, day, days[day]);
+        if (papers.isEmpty()) continue;
         const QString folder = base + dayFolder(records, day, project) + u'/' +
                                FolderTemplates::reportFolderName(project.settings.language);
         try {
             const auto present = callWhileAlive(
-                patience, [reports, folder, volume = VolumeFolder::Volume{target.mountPath, target.uuid}](
-                              Heartbeat& heart) { return copyMissing(reports, folder, volume, heart); });
+                patience, [papers, folder, volume = VolumeFolder::Volume{target.mountPath, target.uuid}](
+                              Heartbeat& heart) { return copyPapers(papers, folder, volume, heart); });
             if (!present) throw TMError::io(u"write "_s + folder, ETIMEDOUT);
-            copied << *present;
+            for (const Paper& paper : *present) {
+                copied << paper.place;
+                if (!paper.card) continue;
+                context->history->modify(*paper.card, [&](CardRecord& stored) {
+                    if (!stored.reportFiles.contains(paper.place)) stored.reportFiles << paper.place;
+                    stored.reportSHA256[paper.place] = paper.placeSHA256;
+                });
+            }
         } catch (const TMError& error) {
             AppLog::write(
                 u"reports of %1 not copied to “%2”: %3"_s.arg(day, target.name, error.description()));

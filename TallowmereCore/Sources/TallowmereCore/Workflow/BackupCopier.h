@@ -44,8 +44,8 @@ struct BackupCopier {
     // How many of the card's files a folder lacks, or has in another size.
     static qint64 missing(const ScanResult& folder, const CardRecord& record);
 
-    // Takes the reports of the records' days along. Gives those that lie on the target then.
-    static QList<QString> copyReports(const QList<CardRecord>& records, const Project& project,
-                                      const VolumeInfo& target, const QString& subfolder = {},
-                                      std::chrono::duration<double> patience = devicePatience);
+    // Takes the reports of the records' days along. Gives those that lie on the target then. The records know
+    // them from now on, so that they are renewed with the others.
+    QList<QString> copyReports(const QList<CardRecord>& records, const Project& project,
+                               const VolumeInfo& target) const;
 };

@@ -1,11 +1,9 @@
 #include "Workflow/DayPapers.h"
 
-#include "Hashing/Hashing.h"
 #include "Reports/LocalReports.h"
 #include "Reports/ReportHTML.h"
 #include "Reports/ReportWriter.h"
 #include "Support/Paths.h"
-#include "Support/ReadFile.h"
 #include "Volumes/VolumeHolding.h"
 #include "Workflow/CopySearch.h"
 
@@ -15,32 +13,11 @@ QString DayPapers::folderFor(const QString& rollFolder, const QString& driveRoot
     return Paths::child(folder, FolderTemplates::reportFolderName(language));
 }
 
-namespace {
-
-// A day has one report, also when the language of the reports was changed. `rolls` are the copies on the
-// drives, with the drives' roots.
-void removeOtherLanguages(const QString& localReport, const QList<std::pair<QString, QString>>& rolls) {
-    for (const QString& name : ReportWriter::inOtherLanguages(Paths::name(localReport))) {
-        const QString file = Paths::sibling(localReport, name);
-        try {
-            const QString hash = SHA256::hex(readFile(file, ReportWriter::largestReport));
-            for (const auto& [roll, drive] : rolls)
-                for (const ReportLanguage language : allCases<ReportLanguage>())
-                    ReportWriter::remove(DayPapers::folderFor(roll, drive, language) + u'/' + name, hash);
-            ReportWriter::remove(file, hash);
-        } catch (const TMError&) {  // there is none
-        }
-    }
-}
-
-}  // namespace
-
 DayPapers::Result DayPapers::write(const DayReport& report, const QList<CardRecord>& cards,
                                    const QList<VolumeInfo>& volumes, const TallowmereContext& context) {
     const auto pdf = context.pdfRenderer ? context.pdfRenderer(ReportHTML::day(report)) : std::nullopt;
     const CopySearch search{volumes};
     QStringList folders;
-    QList<std::pair<QString, QString>> rolls;
     QMap<QString, QString> drives;  // the names of those that hold copies, by mount path
     for (const CardRecord& card : cards)
         for (const VerifiedCopy& copy : card.copies) {
@@ -50,9 +27,7 @@ DayPapers::Result DayPapers::write(const DayReport& report, const QList<CardReco
             const auto drive = roll ? volumeHolding(*roll, volumes) : std::nullopt;
             if (!drive) continue;
             const QString folder = folderFor(*roll, drive->mountPath, report.language);
-            if (folders.contains(folder)) continue;
-            folders << folder;
-            rolls.append({*roll, drive->mountPath});
+            if (!folders.contains(folder)) folders << folder;
         }
 
     const auto local = LocalReports::folder(cards.isEmpty() ? QUuid() : cards.first().projectID,
@@ -70,11 +45,7 @@ DayPapers::Result DayPapers::write(const DayReport& report, const QList<CardReco
     };
     for (auto drive = drives.begin(); drive != drives.end(); ++drive)
         if (!isWrittenIn(drive.key())) result.withoutReport << *drive;
-    if (local && isWrittenIn(*local)) {
-        for (const QString& file : written.files)
-            if (Paths::liesIn(file, *local)) removeOtherLanguages(file, rolls);
-        return result;
-    }
+    if (local && isWrittenIn(*local)) return result;
     result.failure =
         text("Der Tagesbericht ließ sich nicht sichern.", "The day report could not be saved.").current();
     for (auto failure = written.failures.begin(); failure != written.failures.end(); ++failure)

@@ -213,7 +213,7 @@ private:
             // Cards of two days can have the same name.
             QString name = Paths::name(report);
             for (int number = 2; names.contains(name); ++number)
-                name = u"%1_%2.pdf"_s.arg(QFileInfo(report).completeBaseName(), QString::number(number));
+                name = ReportWriter::numbered(Paths::name(report), number);
             names << name;
             tryToCopy(report, place + u'/' + name, true);
         }
