@@ -77,9 +77,13 @@ std::optional<Notice> ofHistory(const CardState& card) {
 
 }  // namespace
 
+bool isBeingRead(const CardState& card) {
+    return card.stage == PipelineStage::detected && (!card.prepared || card.prepared->scan.files.isEmpty());
+}
+
 QList<Notice> cardNotices(const CardState& card, Date now) {
     QList<Notice> notices;
-    if (card.stage == PipelineStage::detected && !card.prepared)
+    if (isBeingRead(card))
         notices << Notice{.id = reading,
                           .text = ui(u"Karte wird gelesen …"_s, u"Reading card …"_s),
                           .isWorking = true,

@@ -4,6 +4,9 @@
 #include "Components/NoticeLine.h"
 #include "Design/Card.h"
 
+// Its files are not known: it is new, or it was finished and goes on.
+bool isBeingRead(const CardState& card);
+
 // Why a card waits, what was found out about it, and what goes wrong while it is copied.
 QList<Notice> cardNotices(const CardState& card, Date now);
 

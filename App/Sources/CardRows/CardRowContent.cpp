@@ -50,6 +50,8 @@ CardRowContent cardRow(const CardRowState& state) {
         const CardPlan& plan = card.prepared->plan;
         content.kind = symbolOf(plan.card.kind);
         content.camera = cameraLine(card.cameraName(), plan.model);
+    }
+    if (card.prepared && !isBeingRead(card)) {
         content.facts = factsOf(*card.prepared);
         content.details = cardDetails(card, state.global, state.lockTestedModels);
     }

@@ -70,6 +70,16 @@ TEST_F(CardRowTests, ShowsACardThatIsNotReadYet) {
     EXPECT_EQ(notices(), QStringList());
 }
 
+TEST_F(CardRowTests, ReadsACardAgainThatGoesOn) {
+    const QString roll = content().roll;
+    card.stage = Stage::done;
+    card.forgetFiles();
+    card.stage = Stage::detected;
+    EXPECT_EQ(content().roll, roll);
+    EXPECT_TRUE(content().facts.isEmpty() && !content().details);  // not: 0 clips
+    EXPECT_EQ(notices(), QStringList{u"Reading card …"_s});
+}
+
 TEST_F(CardRowTests, SaysWhyAnUnknownCardDoesNotStart) {
     EXPECT_EQ(notices(), QStringList());
     card.prepared->plan.unknownCamera = true;

@@ -97,6 +97,23 @@ TEST_F(DeviceTestModelTests, HoldsCardsBackAfterAProblemOnly) {
     EXPECT_EQ(tested().first(3), order.first(3));
 }
 
+// Else its cable would be blamed, and the next card would wait for somebody.
+TEST_F(DeviceTestModelTests, PassesOverACardThatWasTakenOutBeforeItsTurn) {
+    const CardItemPtr card = insert("A001");
+    insert("B001");
+    outcomes["B001"] = {.vanished = true};
+    startCountdown(card);
+    isSlow = true;
+    test.start();
+    ASSERT_TRUE(happens([&] { return test.current() == card->state().mountPath; }));
+    disks.remove("B001");
+    isSlow = false;
+    ASSERT_TRUE(ends());
+    EXPECT_EQ(tested(), QStringList{"A001"});
+    EXPECT_FALSE(test.holdsCards());
+    EXPECT_TRUE(card->state().countdown);
+}
+
 TEST_F(DeviceTestModelTests, MakesRoomForACopyAndForAnotherCheck) {
     const CardItemPtr card = insert("A001"), late = insert("B001");
     startCountdown(card);

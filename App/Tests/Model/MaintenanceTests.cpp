@@ -41,6 +41,15 @@ protected:
     }
 
     DesktopNotices desktop;
+    std::atomic<int> minutes = 11;  // for which nobody has touched the computer
+    const FakeService login{
+        "org.freedesktop.login1", [this](const QDBusMessage& call) {
+            const auto since =
+                std::chrono::steady_clock::now().time_since_epoch() - std::chrono::minutes(minutes.load());
+            const quint64 microseconds = std::chrono::duration_cast<std::chrono::microseconds>(since).count();
+            return call.createReply(
+                QVariant(QVariantMap{{"IdleHint", true}, {"IdleSinceHintMonotonic", microseconds}}));
+        }};
     TestQueue queue;
     DriveList drives{queue.controller};
     AppSettings settings{queue.settings, queue.controller};
@@ -75,14 +84,7 @@ TEST_F(MaintenanceTests, RemindsOnceADay) {
 }
 
 TEST_F(MaintenanceTests, ChecksADriveWhileNobodyUsesTheComputer) {
-    std::atomic<int> minutes = 9;
-    const FakeService login("org.freedesktop.login1", [&](const QDBusMessage& call) {
-        const auto since =
-            std::chrono::steady_clock::now().time_since_epoch() - std::chrono::minutes(minutes.load());
-        const quint64 microseconds = std::chrono::duration_cast<std::chrono::microseconds>(since).count();
-        return call.createReply(
-            QVariant(QVariantMap{{"IdleHint", true}, {"IdleSinceHintMonotonic", microseconds}}));
-    });
+    minutes = 9;
     FakeDisks disks;
     disks.add({.name = "sda1", .volumeUUID = "ONE", .mountPath = queue.folder.path("ONE")});
     setDrives({{"ONE", 8}});
@@ -103,4 +105,24 @@ TEST_F(MaintenanceTests, ChecksADriveWhileNobodyUsesTheComputer) {
     // Not again today, whatever it found.
     setDrives({{"ONE", 8}});
     EXPECT_EQ(next(), "");
+}
+
+TEST_F(MaintenanceTests, ACheckGivesWayToACard) {
+    FakeDisks disks;
+    disks.add({.name = "sda1", .volumeUUID = "ONE", .mountPath = queue.folder.path("ONE")});
+    disks.hang("sda1");  // the check lasts
+    setDrives({{"ONE", 8}});
+    maintenance.maintenance();
+    ASSERT_TRUE(happens([&] { return maintenance.idleCheckRunning() == "ONE"; }));
+    const auto card = queue.add({.name = "A001"});
+    disks.answer();
+    ASSERT_TRUE(happens([&] { return !maintenance.idleCheckRunning(); }));
+    // While the card waits no other check begins, and then this one is made up for, also on the same day.
+    maintenance.maintenance();
+    EXPECT_FALSE(
+        happens([&] { return maintenance.idleCheckRunning().has_value(); }, std::chrono::seconds(1)));
+    EXPECT_EQ(next(), "ONE");
+    queue.controller.cancel(card, false);
+    maintenance.maintenance();
+    EXPECT_TRUE(happens([&] { return next().isEmpty(); }));
 }

@@ -142,6 +142,34 @@ TEST_F(LiveTodayPageTests, ShowsEachResultOnce) {
         EXPECT_FALSE(label->isVisible() && label->text() == title);
 }
 
+// Its copy has lost a drive, and the next production has begun.
+TEST_F(LiveTodayPageTests, KeepsSightOfACardOfTheProjectBefore) {
+    AppModel model;
+    const CardRecord record{.projectID = model.projects.newProject("Film", std::nullopt).id,
+                            .roll = "A001",
+                            .day = CardRecords::today(),
+                            .status = CardStatus::partial};
+    model.context->history->upsert(record);
+    const CardItemPtr card = insertCard(model);
+    card->change([&](CardState& state) {
+        state.stage = PipelineStage::done;
+        state.result = PipelineResult{.record = record};
+    });
+    model.projects.newProject("Next", std::nullopt);
+    LiveTodayPage page(model);
+    page.show();
+    ASSERT_TRUE(shows(page, "A001"));
+    const auto canResume = [&] {
+        return std::ranges::any_of(page.findChildren<QPushButton*>(), [](const QPushButton* button) {
+            return button->isVisible() && button->accessibleName() == ui("Kopie fortsetzen", "Resume copy");
+        });
+    };
+    EXPECT_TRUE(happens(canResume));
+    model.controller.remove(card);  // as when it has left its reader
+    EXPECT_TRUE(happens([&] { return !canResume(); }));
+    model.flush();
+}
+
 TEST_F(LiveTodayPageTests, AsksForNoCardWhileOneCannotBeCopied) {
     AppModel model;
     const Project project = model.projects.newProject("Film", std::nullopt);

@@ -426,10 +426,22 @@ TEST(AutomationController, TheSwitchGivesBackTheCountdownsThatItStopped) {
     EXPECT_FALSE(card->state().countdown);
     queue.controller.change(edited, [](PlanOverrides& overrides) { overrides.letter = u"D"_s; });
     queue.settled(edited);
+    // Nor does one wait for good that came meanwhile, or whose countdown something else held back.
+    const auto late = queue.add({.name = u"E001"_s});
+    EXPECT_FALSE(late->state().countdown);
+    queue.controller.prepare(late);
+    queue.settled(late);
     queue.controller.setAutomationOn(true);
     EXPECT_EQ(card->state().countdown, 1000);
+    EXPECT_EQ(late->state().countdown, 1000);
     EXPECT_FALSE(held->state().countdown);
     EXPECT_FALSE(edited->state().countdown);
+    const QList<QUuid> tested = queue.controller.holdCountdowns();
+    queue.controller.setAutomationOn(false);
+    queue.controller.resumeCountdowns(tested);
+    EXPECT_FALSE(late->state().countdown);
+    queue.controller.setAutomationOn(true);
+    EXPECT_EQ(late->state().countdown, 1000);
 }
 
 TEST(AutomationController, KeepsNoFilesOfFinishedCards) {

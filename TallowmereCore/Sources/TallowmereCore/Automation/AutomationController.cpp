@@ -22,7 +22,6 @@ struct AutomationController::Private {
     CardPreparation preparation{board, countdowns, scheduler, backups, [this] { drives.projectChanged(); }};
     CopyRetries retries{board, preparation};
     CardArrival arrival{board, watcher, drives, backups, preparation, retries};
-    QList<QUuid> stoppedBySwitch;  // whose countdown ended when the automation was turned off
 
     void ended(const CardItemPtr& card) {
         backups.records.remove(card->state().result->record.id);  // it is looked at afresh
@@ -132,10 +131,16 @@ bool AutomationController::automationOn() const {
 
 void AutomationController::setAutomationOn(bool on) {
     if (std::exchange(d->preparation.automationOn, on) == on) return;
-    if (on)
-        resumeCountdowns(std::exchange(d->stoppedBySwitch, {}));
-    else
-        d->stoppedBySwitch = holdCountdowns();
+    const QList<QUuid> stopped = on ? QList<QUuid>() : holdCountdowns();
+    QList<QUuid> released;
+    for (const CardItemPtr& card : items()) {
+        bool& waitsForSwitch = d->board.notes(card).waitsForSwitch;
+        if (stopped.contains(card->id())) waitsForSwitch = true;
+        if (!on || !std::exchange(waitsForSwitch, false)) continue;
+        card->change([](CardState& state) { state.countdownStopped = false; });  // also if it is planned anew
+        released << card->id();
+    }
+    resumeCountdowns(released);
     d->board.announce();
 }
 
@@ -192,7 +197,7 @@ void AutomationController::startAll() {
 }
 
 void AutomationController::stopCountdown(const CardItemPtr& card) {
-    d->stoppedBySwitch.removeAll(card->id());
+    d->board.notes(card).waitsForSwitch = false;
     d->countdowns.stop(card);
     d->board.change(card, [](CardState& state) { state.countdownStopped = true; });
 }
@@ -305,11 +310,14 @@ QList<QUuid> AutomationController::holdCountdowns() {
 }
 
 void AutomationController::resumeCountdowns(const QList<QUuid>& cards) {
-    if (!automationOn()) return;
-    for (const QUuid& id : cards)
-        if (const CardItemPtr card = item(id);
-            card && card->state().readyToStart() && !card->state().countdown)
+    for (const QUuid& id : cards) {
+        const CardItemPtr card = item(id);
+        if (!card || !card->state().readyToStart() || card->state().countdown) continue;
+        if (automationOn())
             d->countdowns.start(card);
+        else
+            d->board.notes(card).waitsForSwitch = true;
+    }
 }
 
 void AutomationController::showScreenshotDemo(const QList<CardItemPtr>& items) {

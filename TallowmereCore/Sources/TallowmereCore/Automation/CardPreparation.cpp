@@ -350,10 +350,12 @@ void CardPreparation::decide(const CardItemPtr& card) {
     const CardState& state = card->state();
     const CardPlan& plan = state.prepared->plan;
     const bool isKnown = !state.allowDuplicate && plan.unchangedSafeRecord();
-    const bool waits = isKnown || state.countdownStopped || !automationOn || isBlockedByDataLoss() ||
-                       plan.unknownCamera || !plan.autoStart || state.foundAtLaunch ||
-                       board.notes(card).whyItWaits;
-    if (!waits) return countdowns.start(card);
+    CardNotes& notes = board.notes(card);
+    const bool isStopped = state.countdownStopped && !notes.waitsForSwitch;
+    const bool waits = isKnown || isStopped || isBlockedByDataLoss() || plan.unknownCamera ||
+                       !plan.autoStart || state.foundAtLaunch || notes.whyItWaits;
+    notes.waitsForSwitch = !waits && !automationOn;
+    if (!waits && automationOn) return countdowns.start(card);
     board.change(card, [](CardState& state) { state.countdownStopped = true; });
     if (isKnown) backups.check(0);
 }
@@ -385,6 +387,7 @@ void CardPreparation::start(const CardItemPtr& card) {
     if (state.prepared->blocking()) return block(card);
     board.notes(card).whyItWaits.reset();
     board.notes(card).interrupted.reset();
+    board.notes(card).waitsForSwitch = false;
     scheduler.add(card);
 }
 

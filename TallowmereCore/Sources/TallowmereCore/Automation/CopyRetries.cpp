@@ -57,6 +57,7 @@ void CopyRetries::retry(const CardItemPtr& card) {
         state.result.reset();
         state.progress.reset();
         state.progressAt.reset();
+        state.message.reset();  // it may have said that this comes
         state.countdownStopped = true;
         state.allowDuplicate = true;
         // What is missing is added to the folder that the last attempt has begun.

@@ -30,7 +30,7 @@ public:
         try {
             for (const CardRecord& card : context->history->cards())
                 for (const VerifiedCopy& copy : copiesHere(card)) check(card, copy);
-            result.isComplete = !cancel->isCancelled() && isThere();
+            result.isComplete = isThere() && !cancel->isCancelled();
         } catch (const TMError& error) {
             AppLog::write(u"check of “%1” ended: %2"_s.arg(drive.name, error.description()));
         }
