@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
+#include <QElapsedTimer>
 
 #include "CardRows/LiveRows.h"
 #include "Kit/Eventually.h"
@@ -52,6 +53,13 @@ protected:
         phone.reset();
         model.reset();
         model.emplace(openStores());
+        // The clips are none that could be played.
+        AutomationController& queue = model->controller;
+        QObject::connect(&queue, &Observable::changed, &queue, [&queue] {
+            for (const CardItemPtr& item : queue.items())
+                if (item->state().options.analyseClips)
+                    queue.setOptions(item, [](PipelineOptions& options) { options.analyseClips = false; });
+        });
         model->start();
         phone.emplace(PhoneParts{model->controller, model->settings, model->drives, model->maintenance,
                                  model->records});
@@ -174,11 +182,15 @@ TEST_F(FilmSetPlaces, AllSayTheSame) {
     EXPECT_EQ(closeDay().join(u'\n').toStdString(), "");
     EXPECT_EQ(verdicts.value(CardVisualState::safe), 1);
 
+    const bool isLong = qEnvironmentVariableIsSet("FILM_SET_STEPS");  // somebody waits for it
+    QElapsedTimer since;
+    since.start();
     QStringList day;
     for (int i = 0; i < number("FILM_SET_STEPS", 15) && !HasFailure(); ++i) {
         const QString what = step();
         if (what.isEmpty()) continue;
         day << what;
+        if (isLong) printf("%4lld s  %s\n", since.elapsed() / 1000, qUtf8Printable(what)), fflush(stdout);
         if (set->random(4) == 0) continue;
         crew->settle();
         check();

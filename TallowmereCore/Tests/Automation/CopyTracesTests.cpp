@@ -31,15 +31,12 @@ JobState read(JobState job, const QString& first, const QString& second) {
 }
 
 TEST(CopyTraces, TellWhichFoldersNoLongerCount) {
-    const VerifiedCopy later{.volumeUUID = "drive",
-                             .rollPath = "/media/OTHER/A001",
-                             .pathInVolume = "A001",
-                             .verifiedAt = dateFromSeconds(3 * 86400)};
+    const VerifiedCopy copy{.volumeUUID = "drive", .rollPath = "/media/OTHER/A001", .pathInVolume = "A001"};
     const struct {
         const char* name;
         QList<JobState> jobs;
         bool isRefuted;
-        QList<VerifiedCopy> copies = {};
+        QList<VerifiedCopy> between = {};
     } cases[] = {
         {"verified", {job(1, Status::verified)}, false},
         {"another file in the way", {job(1, Status::verified), job(2, Status::conflict)}, true},
@@ -54,11 +51,13 @@ TEST(CopyTraces, TellWhichFoldersNoLongerCount) {
         {"good again, elsewhere mounted",
          {job(1, Status::verifyFailed), job(2, Status::verified, "B")},
          false},
-        {"a further copy since", {job(1, Status::verifyFailed)}, false, {later}},
-        {"a further copy before", {job(4, Status::verifyFailed)}, true, {later}},
+        {"a further copy since", {job(1, Status::verifyFailed), job(2, Status::pending)}, false, {copy}},
+        {"a further copy before", {job(1, Status::verified), job(2, Status::verifyFailed)}, true, {copy}},
     };
     for (const auto& test : cases)
-        EXPECT_EQ(CopyTraces::refuted(test.jobs, test.jobs[0].files, test.copies).size(), test.isRefuted)
+        EXPECT_EQ(
+            CopyTraces::refuted(test.jobs.first(test.jobs.size() - 1), test.jobs.last(), test.between).size(),
+            test.isRefuted)
             << test.name;
     // What is no longer on the card does not matter.
     EXPECT_TRUE(CopyTraces::refuted({job(1, Status::failed)}, {}, {}).isEmpty());

@@ -168,8 +168,7 @@ TEST_F(FilmSetTests, NoCardIsCalledSafeThatIsNot) {
         const QString what = step();
         if (what.isEmpty()) continue;
         day << what;
-        if (isLong)
-            printf("%4lld s  %s\n", (long long)since.elapsed() / 1000, qUtf8Printable(what)), fflush(stdout);
+        if (isLong) printf("%4lld s  %s\n", since.elapsed() / 1000, qUtf8Printable(what)), fflush(stdout);
         // Sometimes the next thing happens before the queue is done with this one.
         if (set->random(4) == 0) continue;
         crew->settle();

@@ -41,6 +41,11 @@ protected:
                 .rollPath = "/media/" + drive + "/A001",
                 .pathInVolume = "A001"};
     }
+    // Without their order.
+    static QList<VerifiedCopy> copies(CardRecord record) {
+        for (VerifiedCopy& copy : record.copies) copy.provedAs.reset();
+        return record.copies;
+    }
     static ScanResult scan(const QMap<QString, quint64>& files) {
         ScanResult result;
         for (auto file = files.begin(); file != files.end(); ++file)
@@ -237,7 +242,7 @@ TEST_F(HistoryTest, ACopyThatNoLongerHoldsTheCardDoesNotCount) {
     moved.rollPath = copy("B").rollPath;
     record.copies = {moved};
     history.upsertKeepingUserEdits(record);
-    EXPECT_EQ(history.record(record.id)->copies, (QList{moved, copy("B")}));
+    EXPECT_EQ(copies(*history.record(record.id)), (QList{moved, copy("B")}));
 }
 
 // What a check of a drive found, in all the ways in which the checked folder can lie to the roll folder.
@@ -300,7 +305,7 @@ TEST_F(HistoryTest, DrivesOfOneNameAreTwoCopies) {
     second.volumeUUID = "another drive";
     unknown.volumeUUID.reset();
     for (const VerifiedCopy& added : {copy("A"), second, copy("A"), unknown}) history.addCopy(record, added);
-    EXPECT_EQ(history.record(record.id)->copies, (QList{unknown, second}));
+    EXPECT_EQ(copies(*history.record(record.id)), (QList{unknown, second}));
 }
 
 TEST_F(HistoryTest, RecognisesACardThatComesAgain) {

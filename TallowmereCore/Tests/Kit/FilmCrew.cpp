@@ -38,7 +38,7 @@ bool FilmCrew::isEachCardKnown() const {
 void FilmCrew::settle() {
     qint64 revision = -1;
     auto quietSince = std::chrono::steady_clock::now();
-    happens([&] {
+    const bool isQuiet = happens([&] {
         const auto now = std::chrono::steady_clock::now();
         if (queue().devicesInUse() || revision != queue().revision()) quietSince = now;
         revision = queue().revision();
@@ -46,6 +46,7 @@ void FilmCrew::settle() {
         if (!isEachCardKnown()) quietSince = now;
         return quietSince != now;
     });
+    if (!isQuiet) qWarning("The queue finds no rest:\n%s", qUtf8Printable(state()));
     set.look();
 }
 

@@ -29,12 +29,12 @@ bool areOnTwo(const FilmSet::Files& files, const std::vector<FilmSet::Drive>& dr
 
 }  // namespace
 
-FilmSet::FilmSet(unsigned seed) : generator(seed) {
+FilmSet::FilmSet(unsigned seed, const Options& options) : options(options), generator(seed) {
     for (const auto model : {Camera::Model::fx3, Camera::Model::gopro, Camera::Model::photo}) {
         cards.push_back(
             {std::make_unique<TestDrive>(TestDrive::Options{
                  .name = u"CARD%1"_s.arg(cards.size() + 1), .fileSystem = "exfat", .connected = false}),
-             std::make_unique<Camera>(model)});
+             std::make_unique<Camera>(model, Camera::Options{.playable = options.playable})});
         inCamera(cards.back(), [](Camera& camera, const QString& path) {
             camera.format(path);
             camera.shoot(path, 2);
@@ -89,9 +89,9 @@ void FilmSet::pull(TestDrive& disk) {
 }
 
 QStringList FilmSet::cardsSince(const QString& day) const {
-    QStringList found;
+    QStringList found = mountedCards();
     for (auto card = seen.begin(); card != seen.end(); ++card)
-        if (card->day >= day || isInserted(card.key())) found << card.key();
+        if (card->day >= day && !found.contains(card.key())) found << card.key();
     return found;
 }
 
@@ -128,7 +128,7 @@ QString FilmSet::goOn() {
     const bool isInserted = card.medium->isConnected(), isConnected = drive.disk->isConnected();
     const QString name = card.medium->path().section(u'/', -1),
                   driveName = drive.disk->path().section(u'/', -1);
-    switch (random(18)) {
+    switch (random(options.movesClock ? 18 : 14)) {
         case 0:
         case 1:
         case 2:

@@ -30,7 +30,12 @@ public:
     };
     using Files = QMap<QString, QString>;  // checksums by relative path
 
-    explicit FilmSet(unsigned seed);
+    struct Options {
+        bool playable = false;   // the clips
+        bool movesClock = true;  // that of this process
+    };
+    FilmSet(unsigned seed, const Options& options);
+    explicit FilmSet(unsigned seed) : FilmSet(seed, Options()) {}
     ~FilmSet();
 
     // Something happens that does not need the application. Gives what it was, or nothing if it was not
@@ -72,6 +77,7 @@ private:
     void look(Drive& drive);
     void inCamera(Card& card, const std::function<void(Camera&, const QString&)>& use);
 
+    const Options options;
     std::mt19937 generator;
     QMap<QString, Sight> seen;       // by volume UUID
     QMap<QString, QString> volumes;  // the UUID of each medium's volume, by image

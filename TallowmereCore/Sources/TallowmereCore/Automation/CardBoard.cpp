@@ -112,8 +112,14 @@ void CardBoard::noteContent(const CardItemPtr& card) {
     const PreparedCard& prepared = *state.prepared;
     const CardPlan& plan = prepared.plan;
     const bool isRead = prepared.scan.unreadable.isEmpty();
-    // Whatever is wrong with its copies, its record knows.
-    if (isRead && (prepared.scan.files.isEmpty() || plan.isUnchanged())) return settle(card);
+    // Whatever is wrong with its copies, its record knows, if only that of another project.
+    const bool isKnown =
+        plan.isUnchanged() ||
+        (state.volume && !plan.fingerprint.isEmpty() &&
+         std::ranges::any_of(
+             context->history->cardsOf(state.volume->uuid, state.volume->name),
+             [&](const CardRecord& record) { return record.fingerprint == plan.fingerprint; }));
+    if (isRead && (prepared.scan.files.isEmpty() || isKnown)) return settle(card);
     CardSight sight = sightOf(state.volume, state.volumeName(), context->clock->now());
     sight.id = state.sight.value_or(state.id);
     sight.isRead = isRead;

@@ -143,7 +143,10 @@ void CardRun::openRecord() {
                    .dayNumber = plan.dayNumber});
     job = JobState(card.cardRoot, card.cardVolume ? card.cardVolume->uuid : std::nullopt, card.scan,
                    context->global().algorithms(), context->global().copyMode, {});
-    earlierJobs = CopyTraces::jobs(context->history->record(record.id).value_or(record), *context->jobs);
+    const CardRecord before = context->history->record(record.id).value_or(record);
+    earlierJobs = CopyTraces::jobs(before, *context->jobs);
+    provedSince = before.copies;
+    provedSince.removeIf([&](const VerifiedCopy& copy) { return copy.provedAs <= before.begunAs; });
     save([&](CardRecord& stored) {
         stored.cameraName = plan.cameraName;
         stored.roll = plan.roll;
@@ -170,7 +173,7 @@ void CardRun::noteDay(CardRecord& stored) const {
 
 void CardRun::save(const std::function<void(CardRecord&)>& change) {
     CardRecord next = context->history->record(record.id).value_or(record);
-    const auto refuted = CopyTraces::refuted(earlierJobs + QList{job}, job.files, next.copies);
+    const auto refuted = CopyTraces::refuted(earlierJobs, job, provedSince);
     change(next);
     context->history->upsertKeepingUserEdits(next, refuted);
     record = context->history->record(next.id).value_or(next);

@@ -74,7 +74,8 @@ private:
     QList<Issue> issues;      // of this run
     QList<Issue> keptIssues;  // of earlier ones, about clips that are not looked at again
     CardRecord record;
-    QList<JobState> earlierJobs;  // of this card
+    QList<JobState> earlierJobs;      // of this card
+    QList<VerifiedCopy> provedSince;  // the last of them began
     JobState job;
     QList<Drive> drives;
     QMap<QString, MHLJob::Written> hashLists;

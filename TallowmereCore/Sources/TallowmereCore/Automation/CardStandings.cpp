@@ -43,6 +43,17 @@ LText reasonFor(const CardRecord& record, CardSituation situation) {
     return *record.notSafeReason();
 }
 
+// The record of a card that was copied for another project than the one for which it is planned now, as long as
+// all of it is as it was then.
+std::optional<CardRecord> recordElsewhere(const History& history, const CardState& card) {
+    if (!card.prepared || card.isRunning() || card.result || card.allowDuplicate) return std::nullopt;
+    const CardPlan& plan = card.prepared->plan;
+    if (plan.previous || plan.fingerprint.isEmpty() || !card.volume) return std::nullopt;
+    const QList<CardRecord> records = history.cardsOf(card.volume->uuid, card.volume->name);
+    const auto found = std::ranges::find(records, plan.fingerprint, &CardRecord::fingerprint);
+    return found == records.end() ? std::nullopt : std::optional(*found);
+}
+
 CardStanding standing(const CardState& card, const std::optional<LText>& reason) {
     return {.situation = situationOf(card),
             .reason = reason,
@@ -172,6 +183,12 @@ CardStanding CardStandings::of(const CardItemPtr& item) const {
         if (const auto record = board.context->history->record(card.knownBackup()->id);
             record && !record->safeToFormat())
             return standingOf(*record);
+    // It waits for nothing but somebody who wants it in this project, too.
+    if (alone.situation == CardSituation::found || alone.situation == CardSituation::waiting)
+        if (const auto record = recordElsewhere(*board.context->history, card)) {
+            const CardStanding copied = of(*record);
+            return isSafe(copied.situation) ? CardStanding{CardSituation::known} : copied;
+        }
     const auto reason = isSafe(alone.situation) ? doubt() : std::nullopt;
     return reason ? CardStanding{CardSituation::doubtful, reason} : alone;
 }
@@ -192,9 +209,12 @@ bool CardStandings::holdsClips(const VolumeInfo& drive) const {
 
 // It waits for somebody since it came, if only that was days ago.
 bool CardStandings::isThere(const CardSight& sight) const {
-    return sight.fate == CardFate::inserted && sight.volumeUUID &&
-           std::ranges::any_of(board.disks,
-                               [&](const DiskInfo& disk) { return disk.volumeUUID == sight.volumeUUID; });
+    return sight.fate == CardFate::inserted && sight.volumeUUID && isThere(*sight.volumeUUID);
+}
+
+bool CardStandings::isThere(const QString& volumeUUID) const {
+    return std::ranges::any_of(board.disks,
+                               [&](const DiskInfo& disk) { return disk.volumeUUID == volumeUUID; });
 }
 
 QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QString>& until) const {
@@ -214,17 +234,24 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
             continue;
         KnownCard known{.item = item, .standing = of(item)};
         if (card.sight) known.sight = history.seen.card(*card.sight);
-        if (card.prepared)
-            known.record = history.record(card.prepared->plan.recordID);
-        else if (known.sight)  // until it is read, it is taken for what it was
+        if (card.prepared) known.record = history.record(card.prepared->plan.recordID);
+        if (!known.record) known.record = recordElsewhere(history, card);
+        if (!card.prepared && known.sight)  // until it is read, it is taken for what it was
             for (const CardRecord& record : records)
                 if (days.contain(record) && isOnSameCard(*known.sight, record)) known.record = record;
         if (known.record) listed << known.record->id;
         if (card.sight) sights << *card.sight;
         found << known;
     }
+    // One that was copied on another day and is still in its reader.
+    QSet<QUuid> there;
+    for (const CardItemPtr& item : board.items()) {
+        const CardState& card = item->state();
+        if (card.result && card.volume && card.volume->uuid && isThere(*card.volume->uuid))
+            there << card.result->record.id;
+    }
     for (auto record = records.crbegin(); record != records.crend(); ++record) {
-        if (listed.contains(record->id) || !days.contain(*record)) continue;
+        if (listed.contains(record->id) || (!days.contain(*record) && !there.contains(record->id))) continue;
         KnownCard known{.record = *record, .standing = of(*record)};
         for (const CardItemPtr& item : board.items())
             if (item->state().result && item->state().result->record.id == record->id && !known.item)

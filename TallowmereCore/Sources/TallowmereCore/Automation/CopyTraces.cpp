@@ -14,7 +14,7 @@ FolderPlace placeOf(const DestinationState& destination) {
 
 struct Folder {
     FolderPlace place;
-    QMap<QString, Date> bad;  // files, with the start of the job that left them so
+    QSet<QString> bad;  // files
 };
 
 Folder& folderAt(const FolderPlace& place, QList<Folder>& folders) {
@@ -53,7 +53,7 @@ QMap<QString, QString> badCopies(const QList<JobState>& jobs, const FolderPlace&
 using ReadBefore = QMap<QString, QSet<QString>>;  // checksums by path
 
 void note(const JobState& job, const DestinationState& destination, const ReadBefore& before,
-          QMap<QString, Date>& bad) {
+          QSet<QString>& bad) {
     QSet<QString> notRead;
     for (const Issue& issue : job.issues)
         if (issue.path && issue.isOf("source-")) notRead << *issue.path;
@@ -63,15 +63,15 @@ void note(const JobState& job, const DestinationState& destination, const ReadBe
                 bad.remove(file.key());
                 break;
             case DestFileStatus::failed:
-                if (!notRead.contains(file.key())) bad[file.key()] = job.createdAt;
+                if (!notRead.contains(file.key())) bad.insert(file.key());
                 break;
             case DestFileStatus::conflict:
                 // An older version of the card's file: the folder is what it was.
                 if (before.value(file.key()).contains(file->verifiedHash.value_or(QString()))) break;
-                bad[file.key()] = job.createdAt;
+                bad.insert(file.key());
                 break;
             case DestFileStatus::verifyFailed:
-                bad[file.key()] = job.createdAt;
+                bad.insert(file.key());
                 break;
             case DestFileStatus::pending:
             case DestFileStatus::copied:
@@ -150,28 +150,25 @@ QList<ScannedFile> CopyTraces::unproved(const QList<JobState>& jobs, const Desti
     return found;
 }
 
-QList<FolderPlace> CopyTraces::refuted(const QList<JobState>& jobs, const QList<ScannedFile>& files,
-                                       const QList<VerifiedCopy>& copies) {
+QList<FolderPlace> CopyTraces::refuted(const QList<JobState>& earlier, const JobState& job,
+                                       const QList<VerifiedCopy>& between) {
     QList<Folder> folders;
     ReadBefore before;
-    for (const JobState& job : jobs) {
+    const auto go = [&](const JobState& job) {
         for (const DestinationState& destination : job.destinations)
             note(job, destination, before, folderAt(placeOf(destination), folders).bad);
         for (auto file = job.sourceHashes.begin(); file != job.sourceHashes.end(); ++file)
             if (const auto hash = job.sourceHash(file.key()); hash && !isDoubtful(job, file.key()))
                 before[file.key()] << *hash;
-    }
+    };
+    for (const JobState& each : earlier) go(each);
+    for (const VerifiedCopy& copy : between) folderAt(copy.place(), folders).bad.clear();
+    go(job);
 
     QList<FolderPlace> refuted;
-    for (const Folder& folder : std::as_const(folders)) {
-        const auto isBad = [&](const ScannedFile& file) {
-            const auto since = folder.bad.constFind(file.relativePath);
-            return since != folder.bad.constEnd() &&
-                   std::ranges::none_of(copies, [&](const VerifiedCopy& copy) {
-                       return copy.verifiedAt > *since && copy.place().isSameAs(folder.place);
-                   });
-        };
-        if (std::ranges::any_of(files, isBad)) refuted << folder.place;
-    }
+    for (const Folder& folder : std::as_const(folders))
+        if (std::ranges::any_of(
+                job.files, [&](const ScannedFile& file) { return folder.bad.contains(file.relativePath); }))
+            refuted << folder.place;
     return refuted;
 }

@@ -30,8 +30,9 @@ QList<ScannedFile> unproved(const QList<JobState>& jobs, const DestinationState&
 
 // The roll folders that lack one of the files or hold a wrong or unreadable one, for
 // History::upsertKeepingUserEdits: no job and no further copy has verified that file there since. Files that
-// failed only because the card could not be read say nothing about the folder.
-QList<FolderPlace> refuted(const QList<JobState>& jobs, const QList<ScannedFile>& files,
-                           const QList<VerifiedCopy>& copies);
+// failed only because the card could not be read say nothing about the folder. `between` are the copies that
+// were proved after the earlier jobs and before this one.
+QList<FolderPlace> refuted(const QList<JobState>& earlier, const JobState& job,
+                           const QList<VerifiedCopy>& between);
 
 }  // namespace CopyTraces

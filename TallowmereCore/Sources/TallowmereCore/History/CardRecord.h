@@ -29,13 +29,16 @@ struct VerifiedCopy {
     // A later check found files of the card different or missing. Such a copy is still checked and repaired,
     // but does not count.
     std::optional<Date> damagedAt;
-    // Its files were no longer on the drive, or the drive was erased. It counts again when they are seen there.
+    // Its files were no longer on the drive, or the drive was erased. It counts again when they are seen
+    // there.
     std::optional<Date> lostAt;
+    // Its place in the order of events (History::nextEvent), which a corrected clock does not change.
+    std::optional<qint64> provedAs;
 
     FolderPlace place() const { return {volumeUUID, pathInVolume, rollPath}; }
 
     JSON_FIELDS(VerifiedCopy, volumeUUID, volumeName, physicalIdentity, rollPath, pathInVolume, verifiedAt,
-                mhlFile, damagedAt, lostAt)
+                mhlFile, damagedAt, lostAt, provedAs)
     bool operator==(const VerifiedCopy&) const = default;
 };
 

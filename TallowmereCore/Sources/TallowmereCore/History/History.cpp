@@ -104,6 +104,7 @@ CardRecord merged(CardRecord record, const CardRecord& stored, const QList<Folde
         const bool isSame = known && known->verifiedAt == copy.verifiedAt;
         copy.damagedAt = isSame ? known->damagedAt : std::nullopt;
         copy.lostAt = isSame ? known->lostAt : std::nullopt;
+        copy.provedAs = isSame ? known->provedAs : std::nullopt;
         if (isRefuted(copy))
             earlier.append({copy, record.files});
         else
@@ -139,14 +140,18 @@ std::optional<Date> damagedAt(const VerifiedCopy& copy, const QMap<QString, quin
             isOfCard(path.mid(rollInFolder->size() + 1)))
             return currentDate();
     }
-    // The hash lists of a folder above or below may be younger than the damage, or not name all files.
-    const bool isHealed = check.passed && rollInFolder && folderInRoll && check.startedAt >= copy.damagedAt;
+    // The hash lists of a folder above or below may be younger than the damage, or not name all files. What
+    // is dated later than now was found while the clock was wrong.
+    const bool isSince = check.startedAt >= copy.damagedAt || copy.damagedAt > currentDate();
+    const bool isHealed = check.passed && rollInFolder && folderInRoll && isSince;
     return isHealed ? std::nullopt : copy.damagedAt;
 }
 
-}  // namespace
-
-namespace {
+// Those that are new come after all that was stored.
+void order(CardRecord& record, qint64 event) {
+    for (VerifiedCopy& copy : record.copies)
+        if (!copy.provedAs) copy.provedAs = event;
+}
 
 QString cardKey(const std::optional<QString>& volumeUUID, const QString& name) {
     return volumeUUID ? u"uuid:"_s + *volumeUUID : u"name:"_s + name;
@@ -347,6 +352,7 @@ void History::upsertKeepingUserEdits(const CardRecord& record, const QList<Folde
             *stored = merged(record, *stored, refuted);
         else
             data.cards.append(record);
+        if (CardRecord* stored = find(data, record.id)) order(*stored, data.events.value_or(0) + 1);
     });
 }
 
@@ -383,6 +389,7 @@ void History::acknowledge(const QUuid& record, const QUuid& issue, const QString
 }
 
 void History::addCopy(const CardRecord& copied, const VerifiedCopy& copy) {
+    const qint64 event = nextEvent();
     modify(copied.id, [&](CardRecord& card) {
         if (!covers(copied, card)) return keepEarlier(card, {copy, copied.files});
         const auto stored = std::find_if(card.copies.begin(), card.copies.end(),
@@ -391,6 +398,7 @@ void History::addCopy(const CardRecord& copied, const VerifiedCopy& copy) {
             card.copies.append(copy);
         else
             *stored = copy;
+        order(card, event);
         for (const EarlierCopy& earlier :
              std::exchange(card.earlierCopies, {}).value_or(QList<EarlierCopy>()))
             keepEarlier(card, earlier);
