@@ -54,8 +54,9 @@ TEST(CopyTraces, TellWhichFoldersNoLongerCount) {
         {"good again, elsewhere mounted",
          {job(1, Status::verifyFailed), job(2, Status::verified, "B")},
          false},
-        {"a further copy since", {job(1, Status::verifyFailed)}, false, {later}},
-        {"a further copy before", {job(4, Status::verifyFailed)}, true, {later}},
+        {"a further copy since", {job(1, Status::verifyFailed), job(4, Status::pending)}, false, {later}},
+        {"a further copy before", {job(4, Status::verifyFailed), job(5, Status::pending)}, true, {later}},
+        {"the clock was ahead when it was copied", {job(1, Status::verifyFailed)}, true, {later}},
     };
     for (const auto& test : cases)
         EXPECT_EQ(CopyTraces::refuted(test.jobs, test.jobs[0].files, test.copies).size(), test.isRefuted)

@@ -14,7 +14,7 @@ FolderPlace placeOf(const DestinationState& destination) {
 
 struct Folder {
     FolderPlace place;
-    QMap<QString, Date> bad;  // files, with the start of the job that left them so
+    QMap<QString, Date> bad;  // files, with the moment since when they are so
 };
 
 Folder& folderAt(const FolderPlace& place, QList<Folder>& folders) {
@@ -52,7 +52,7 @@ QMap<QString, QString> badCopies(const QList<JobState>& jobs, const FolderPlace&
 
 using ReadBefore = QMap<QString, QSet<QString>>;  // checksums by path
 
-void note(const JobState& job, const DestinationState& destination, const ReadBefore& before,
+void note(const JobState& job, const DestinationState& destination, Date since, const ReadBefore& before,
           QMap<QString, Date>& bad) {
     QSet<QString> notRead;
     for (const Issue& issue : job.issues)
@@ -63,15 +63,15 @@ void note(const JobState& job, const DestinationState& destination, const ReadBe
                 bad.remove(file.key());
                 break;
             case DestFileStatus::failed:
-                if (!notRead.contains(file.key())) bad[file.key()] = job.createdAt;
+                if (!notRead.contains(file.key())) bad[file.key()] = since;
                 break;
             case DestFileStatus::conflict:
                 // An older version of the card's file: the folder is what it was.
                 if (before.value(file.key()).contains(file->verifiedHash.value_or(QString()))) break;
-                bad[file.key()] = job.createdAt;
+                bad[file.key()] = since;
                 break;
             case DestFileStatus::verifyFailed:
-                bad[file.key()] = job.createdAt;
+                bad[file.key()] = since;
                 break;
             case DestFileStatus::pending:
             case DestFileStatus::copied:
@@ -137,8 +137,10 @@ QList<FolderPlace> CopyTraces::refuted(const QList<JobState>& jobs, const QList<
     QList<Folder> folders;
     ReadBefore before;
     for (const JobState& job : jobs) {
+        // Nothing is newer than what the last one finds, even if the clock said otherwise when it was copied.
+        const Date since = &job == &jobs.last() ? Date::max() : job.createdAt;
         for (const DestinationState& destination : job.destinations)
-            note(job, destination, before, folderAt(placeOf(destination), folders).bad);
+            note(job, destination, since, before, folderAt(placeOf(destination), folders).bad);
         for (auto file = job.sourceHashes.begin(); file != job.sourceHashes.end(); ++file)
             if (const auto hash = job.sourceHash(file.key()); hash && !isDoubtful(job, file.key()))
                 before[file.key()] << *hash;
