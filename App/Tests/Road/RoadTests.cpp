@@ -87,6 +87,10 @@ TEST(Road, LeadsFromNoProjectToSafeToFormat) {
     ASSERT_TRUE(eventually([&] { return !app.openedFile().isEmpty(); }));
     EXPECT_TRUE(QFile::exists(app.openedFile()));
 
+    // What somebody has just clicked is stored a moment later, on a busy computer seconds later.
+    ASSERT_TRUE(eventually([] {
+        return TestFiles::read(TestFolder::path() + "/Support/history.json").contains("acknowledgedAt");
+    }));
     app.kill();
     app.start();
     SEES("Safe to format");  // the cards of the day are still there

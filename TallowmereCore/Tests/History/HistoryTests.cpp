@@ -353,6 +353,8 @@ TEST_F(HistoryTest, FindsTheLaterBackupOfAStoppedCopy) {
     history.upsert(later);
     EXPECT_FALSE(isBackedUp({{"a.mov", 1}}, {{"a.mov", 100}}));  // nothing was copied
     history.addCopy(later, copy("A"));
+    EXPECT_FALSE(isBackedUp({{"a.mov", 1}}, {{"a.mov", 100}}));  // one copy is no backup
+    history.addCopy(later, copy("B"));
     EXPECT_TRUE(isBackedUp({{"a.mov", 1}}, {{"a.mov", 100}}));
     EXPECT_TRUE(isBackedUp({{"b.mov", 2}, {"index.xml", 10}}, {{"b.mov", 200}, {"index.xml", 100}}));
     EXPECT_FALSE(isBackedUp({{"a.mov", 3}}, {{"a.mov", 100}}));

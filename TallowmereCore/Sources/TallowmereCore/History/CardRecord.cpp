@@ -38,7 +38,8 @@ bool CardRecord::wasSafeToFormat() const {
     if (std::none_of(copies.begin(), copies.end(), [](const VerifiedCopy& copy) { return copy.lostAt; }))
         return safeToFormat();
     CardRecord before = *this;
-    for (VerifiedCopy& copy : before.copies) copy.lostAt.reset();
+    for (VerifiedCopy& copy : before.copies)
+        if (std::exchange(copy.lostAt, {})) copy.damagedAt.reset();  // a check finds all files missing, too
     return before.safeToFormat();
 }
 

@@ -314,7 +314,7 @@ std::optional<CardRecord> History::laterBackup(const CardRecord& record) const {
     for (auto card = ofCard.crbegin(); card != ofCard.crend(); ++card) {
         const CardRecord& candidate = *card;
         if (candidate.projectID != record.projectID || candidate.id == record.id ||
-            candidate.status != CardStatus::verified || candidate.copies.isEmpty())
+            candidate.status != CardStatus::verified || !candidate.isBackedUp())
             continue;
         if (candidate.fingerprint == record.fingerprint) return candidate;
         if (isLater(candidate, record) && CardComparison::isBackedUp(record, candidate)) return candidate;
