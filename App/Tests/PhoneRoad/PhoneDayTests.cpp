@@ -5,6 +5,7 @@
 
 #include "../../../TallowmereCore/Tests/RemotePage/PhoneBrowser.h"
 #include "../Road/DrivenApp.h"
+#include "Kit/Cameras.h"
 #include "Kit/Eventually.h"
 #include "Kit/Keyring.h"
 #include "Kit/TestDrive.h"
@@ -100,7 +101,8 @@ private:
 TEST(PhoneRoad, TellsOfEachCardWhatTheWindowTells) {
     NEEDS_DISKS();
     TestDrive first({.name = "A001", .fileSystem = "exfat"});
-    TestProduction::shoot(first.path(), u"A001C001_260301AB"_s);
+    Camera camera(Camera::Model::fx6, {.playable = true});
+    camera.shoot(first.path());
     first.eject();
     TestDrive second(
         {.name = "A001", .fileSystem = "exfat", .faulty = true});  // nobody has changed its label
@@ -187,7 +189,7 @@ TEST(PhoneRoad, TellsOfEachCardWhatTheWindowTells) {
 
     // New clips: the same card, and no longer safe.
     first.connect();
-    TestProduction::shoot(first.path(), u"A001C002_260301AB"_s, 2);
+    camera.shoot(first.path());
     first.eject();
     first.connect();
     EXPECT_TRUE(day.agree({{"A001", "Waiting"}, {"A002", "Safe to format"}}));

@@ -341,10 +341,7 @@ TEST_F(CardPipelineTests, ACardGoesOnAlthoughItsCameraHasWrittenTheIndexAgain) {
         archive({.name = "ARCHIVE"});
     const QStringList drives{driveA.path(), driveB.path()};
     const QString index = "XDROOT/MEDIAPRO.XML";
-    const auto shootOn = [&](int clip) {
-        film.shoot(card.path(), u"A001C00%1_260301AB"_s.arg(clip), clip);
-        TestFiles::write(card.path(index), "<MediaProfile>" + QByteArray::number(clip));
-    };
+    Camera camera(Camera::Model::fx6, {.playable = true});
     const auto expectWhole = [&](const CardRecord& record) {
         EXPECT_EQ(whyNotSafe(record), "");
         for (const VerifiedCopy& copy : record.copies) {
@@ -357,13 +354,13 @@ TEST_F(CardPipelineTests, ACardGoesOnAlthoughItsCameraHasWrittenTheIndexAgain) {
         return copier.copy(record, *film.context->volumes->info(archive.path())).kind;
     };
 
-    shootOn(1);
+    camera.shoot(card.path());
     const CardRecord first = film.offload(card.path(), drives).record;
     expectWhole(first);
     EXPECT_EQ(archived(first), BackupCopier::Outcome::Kind::copied);
-    shootOn(2);
+    camera.shoot(card.path());
     film.offload(card.path(), {driveA.path()});
-    shootOn(3);  // the second drive has an index that is older still
+    camera.shoot(card.path());  // the second drive has an index that is older still
     const PipelineResult last = film.offload(card.path(), drives);
     EXPECT_EQ(last.record.id, first.id);
     EXPECT_EQ(last.record.rollFolder, first.rollFolder);

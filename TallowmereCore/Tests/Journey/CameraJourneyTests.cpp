@@ -111,7 +111,8 @@ TEST_P(CameraJourney, AnotherShootWithTheSameNamesGetsItsOwnFolder) {
     camera.format(card);
     const QStringList clips = camera.shoot(card.path(), 2);
     const CardRecord first = copy(card, {.analyseClips = false});
-    const auto before = TestFiles::listing(first.copies[0].rollPath);
+    QList<QMap<QString, QString>> before;
+    for (const VerifiedCopy& copy : first.copies) before << TestFiles::listing(copy.rollPath);
 
     camera.renumber();
     camera.format(card);
@@ -121,7 +122,7 @@ TEST_P(CameraJourney, AnotherShootWithTheSameNamesGetsItsOwnFolder) {
     EXPECT_NE(folder(second), folder(first));
     EXPECT_TRUE(film.record(first.id).safeToFormat());
     for (const VerifiedCopy& copy : first.copies) {
-        EXPECT_EQ(TestFiles::listing(copy.rollPath), before);
+        EXPECT_EQ(TestFiles::listing(copy.rollPath), before.takeFirst());
         expectListed(copy);
     }
 }
