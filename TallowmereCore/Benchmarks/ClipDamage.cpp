@@ -56,9 +56,9 @@ const QList<Format> formats = {
     {u"avchd.mts"_s, h264 + u"-flags +ildct+ilme -x264-params tff=1:bframes=2:keyint=12 -c:a ac3"_s,
      u"cut"_s},
     {u"mpeg2.ts"_s, u"-c:v mpeg2video -bf 2 -g 12 -b:v 10M -c:a mp2"_s, u"cut"_s},
-    {u"xvid.avi"_s, u"-c:v mpeg4 -vtag XVID -b:v 8M -c:a libmp3lame"_s, u"middle"_s},
-    {u"mjpeg.avi"_s, u"-c:v mjpeg -q:v 3 -pix_fmt yuvj420p -c:a pcm_s16le"_s, u"middle"_s},
-    {u"dv.avi"_s, u"-c:v dvvideo -pix_fmt yuv420p -c:a pcm_s16le"_s, holes, u"720x576"_s},
+    {u"xvid.avi"_s, u"-c:v mpeg4 -vtag XVID -b:v 8M -c:a libmp3lame"_s},
+    {u"mjpeg.avi"_s, u"-c:v mjpeg -q:v 3 -pix_fmt yuvj420p -c:a pcm_s16le"_s},
+    {u"dv.avi"_s, u"-c:v dvvideo -pix_fmt yuv420p -c:a pcm_s16le"_s, {}, u"720x576"_s},
     {u"h264.mkv"_s, h264 + u"-g 25 -bf 2 -c:a aac"_s, u"middle"_s},
     {u"v210.mov"_s, u"-c:v v210 -c:a pcm_s24le"_s, holes, u"192x108"_s},
     {u"sound.wav"_s, u"-vn -c:a pcm_s24le -ac 4"_s, holes},
@@ -310,7 +310,7 @@ int main(int argc, char** argv) {
     };
     std::atomic<qsizetype> next = 0;
     std::vector<std::jthread> threads;
-    for (int i = 0; i < 4; ++i)
+    for (int i = 0; i < 3; ++i)
         threads.emplace_back([&] {
             for (qsizetype place = next++; place < formats.size(); place = next++)
                 if (isWanted(formats[place].name)) {

@@ -4,6 +4,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <cerrno>
 #include <cmath>
 #include <cstring>
@@ -81,6 +83,14 @@ bool MediaFile::isTransportStream() const {
     return std::strcmp(context->iformat->name, "mpegts") == 0;
 }
 
+bool MediaFile::isMatroska() const {
+    return std::strncmp(context->iformat->name, "matroska", 8) == 0;
+}
+
+bool MediaFile::isAVI() const {
+    return std::strcmp(context->iformat->name, "avi") == 0;
+}
+
 double MediaFile::pixelShape(AVStream& stream) {
     const AVRational shape = av_guess_sample_aspect_ratio(context.get(), &stream, nullptr);
     const double width = shape.num > 0 && shape.den > 0 ? av_q2d(shape) : 1;
@@ -122,7 +132,7 @@ bool MediaFile::select(const std::vector<const AVStream*>& selected, const AVStr
     item = selectedPlace = avio_tell(context->pb);
     hole.reset();
     isBrokenOff = false;
-    looksForHoles = isMXF() && guide.codecpar->codec_type == AVMEDIA_TYPE_VIDEO;
+    looksForHoles = (isMXF() || isMatroska()) && guide.codecpar->codec_type == AVMEDIA_TYPE_VIDEO;
     return isFound;
 }
 
@@ -135,8 +145,9 @@ Packet MediaFile::next() {
     return isThere ? std::move(packet) : nullptr;
 }
 
-// An MXF file is a chain of items, each with a key, a length and that many bytes.
-std::optional<int64_t> MediaFile::itemEnd(int64_t place) const {
+// MXF and Matroska files are chains of items, each with its kind, a length and that many bytes.
+std::optional<int64_t> MediaFile::itemEnd(int64_t place, int64_t wanted) const {
+    if (isMatroska()) return elementEnd(place, wanted);
     uint8_t head[25] = {};
     if (readAt(place, head, sizeof head) < 17 || std::memcmp(head, "\x06\x0e\x2b\x34", 4) != 0) return {};
     if (head[16] < 0x80) return place + 17 + head[16];
@@ -147,15 +158,47 @@ std::optional<int64_t> MediaFile::itemEnd(int64_t place) const {
     return place + 17 + bytes + int64_t(length);
 }
 
+// In Matroska some elements consist of others. The wanted place may lie in one of those.
+std::optional<int64_t> MediaFile::elementEnd(int64_t place, int64_t wanted) const {
+    constexpr uint32_t segment = 0x18538067, cluster = 0x1f43b675;
+    constexpr uint32_t others[] = {0x1a45dfa3, 0x114d9b74, 0x1549a966, 0x1654ae6b, 0x1c53bb6b, 0x1941a469,
+                                   0x1043a770, 0x1254c367, 0x5854,     0xe7,       0xa7,       0xab,
+                                   0xa3,       0xa0,       0xaf,       0xec,       0xbf};
+    uint8_t head[12] = {};
+    if (readAt(place, head, sizeof head) < 2 || head[0] < 0x10) return {};
+    const int kindSize = __builtin_clz(head[0]) - 23;
+    uint32_t kind = 0;
+    for (int i = 0; i < kindSize; ++i) kind = kind << 8 | head[i];
+    const bool hasParts = kind == segment || kind == cluster;
+    if (!hasParts && std::ranges::find(others, kind) == std::end(others)) return {};
+
+    const uint8_t first = head[kindSize];
+    if (first == 0) return {};
+    const int lengthSize = __builtin_clz(first) - 23;
+    const uint64_t unknown = (uint64_t(1) << 7 * lengthSize) - 1;
+    uint64_t length = 0;
+    for (int i = 0; i < lengthSize; ++i) length = length << 8 | head[kindSize + i];
+    length &= unknown;
+    const int64_t content = place + kindSize + lengthSize;
+    if (hasParts && (length == unknown || length > uint64_t(size) || content + int64_t(length) > wanted))
+        return content;
+    if (length > uint64_t(size)) return {};
+    return content + int64_t(length);
+}
+
 void MediaFile::followItems(const AVPacket* packet) {
-    // In some files one item holds all pictures; then there is nothing to follow.
-    if (packet && !itemEnd(packet->pos)) return;
-    constexpr uint8_t footer[] = {6, 14, 43, 52, 2, 5, 1, 1, 13, 1, 2, 1, 1, 4};
-    while (item < (packet ? packet->pos : size)) {
-        uint8_t key[sizeof footer] = {};
-        readAt(item, key, sizeof key);
-        if (std::memcmp(key, footer, sizeof footer) == 0) return;
-        const auto end = itemEnd(item);
+    // In some MXF files one item holds all pictures; then there is nothing to follow.
+    if (packet && isMXF() && !itemEnd(packet->pos, packet->pos)) return;
+    // What comes behind the pictures.
+    constexpr std::array<uint8_t, 14> footer{6, 14, 43, 52, 2, 5, 1, 1, 13, 1, 2, 1, 1, 4};
+    constexpr std::array<uint8_t, 4> cues{0x1c, 0x53, 0xbb, 0x6b}, tags{0x12, 0x54, 0xc3, 0x67};
+    const int64_t wanted = packet ? packet->pos : size;
+    while (item < wanted) {
+        uint8_t kind[footer.size()] = {};
+        readAt(item, kind, sizeof kind);
+        const auto is = [&](const auto& known) { return std::equal(known.begin(), known.end(), kind); };
+        if (!packet && (is(footer) || is(cues) || is(tags))) return;
+        const auto end = itemEnd(item, item);
         if (!end) {
             hole = item;
             return;
@@ -166,7 +209,7 @@ void MediaFile::followItems(const AVPacket* packet) {
 
 bool MediaFile::isChain(int64_t place, int64_t end) const {
     while (place <= end) {
-        const auto next = itemEnd(place);
+        const auto next = itemEnd(place, end);
         if (!next) return false;
         place = *next;
     }
@@ -201,6 +244,67 @@ bool MediaFile::isTransport(int64_t place, int64_t end) const {
     return true;
 }
 
+// An AVI file is a row of chunks, each with a name of four letters, its length and that many bytes.
+bool MediaFile::isChunk(int64_t place) const {
+    uint8_t name[4] = {};
+    readAt(place, name, sizeof name);
+    return std::all_of(std::begin(name), std::end(name), [](uint8_t c) { return c >= ' ' && c < 0x7f; });
+}
+
+bool MediaFile::beginsWithChunks() const {
+    constexpr int most = 1000;
+    int64_t place = 12;
+    for (int i = 0; i < most && isChunk(place); ++i) {
+        uint8_t head[12] = {};
+        readAt(place, head, sizeof head);
+        if (std::memcmp(head, "LIST", 4) == 0 && std::memcmp(head + 8, "movi", 4) == 0)
+            return place + 12 >= size || isChunk(place + 12);
+        const int64_t length = head[4] | head[5] << 8 | head[6] << 16 | int64_t(head[7]) << 24;
+        place += 8 + length + length % 2;
+    }
+    return false;
+}
+
+bool MediaFile::hasLostPicture(const AVStream& selected, int64_t time) const {
+    if (!isAVI()) return false;
+    if (time <= startOf(selected) && !beginsWithChunks()) return true;
+    const auto stream = const_cast<AVStream*>(&selected);  // it is only read
+    const int count = avformat_index_get_entries_count(stream);
+    const auto isThere = [&](int number) {
+        const AVIndexEntry& entry = *avformat_index_get_entry(stream, number);
+        const auto length = uint32_t(entry.size);
+        const uint8_t wanted[] = {uint8_t('0' + stream->index / 10),
+                                  uint8_t('0' + stream->index % 10),
+                                  uint8_t(length),
+                                  uint8_t(length >> 8),
+                                  uint8_t(length >> 16),
+                                  uint8_t(length >> 24)};
+        uint8_t head[8] = {};
+        readAt(entry.pos, head, sizeof head);
+        return std::memcmp(head, wanted, 2) == 0 && std::memcmp(head + 4, wanted + 2, 4) == 0;
+    };
+    // Some programs write a wrong index, in which no place is right. It also seems so when the first picture
+    // was lost, because FFmpeg counts from there.
+    constexpr int samples = 32;
+    int right = 0;
+    for (int i = 0; i < samples && count > 0; ++i)
+        right += isThere(int(int64_t(count - 1) * i / (samples - 1)));
+    if (right == 0) return false;
+
+    // A picture may need all others since the last key frame, and some that are stored behind it.
+    constexpr int most = 300;
+    const int wanted = av_index_search_timestamp(stream, time, AVSEEK_FLAG_BACKWARD | AVSEEK_FLAG_ANY);
+    const int key = av_index_search_timestamp(stream, time, AVSEEK_FLAG_BACKWARD);
+    const int last = std::min(count - 1, std::max(wanted, 0) + 1 + selected.codecpar->video_delay);
+    for (int i = std::max({0, key, wanted - most}); i <= last; ++i)
+        if (!isThere(i)) return true;
+    if (last < count - 1) return false;
+    // The last one is followed by something else, or by the end of the file.
+    const AVIndexEntry& entry = *avformat_index_get_entry(stream, last);
+    const int64_t end = entry.pos + 8 + entry.size;
+    return end + 2 < size && !isChunk(end) && !isChunk(end + 1);
+}
+
 bool MediaFile::hasHole(const AVStream& selected, int64_t time) {
     if (!hole || *hole != selectedPlace) return hole.has_value();
     // There was none where the index said. But it may be wrong, and without one the place was only guessed:
@@ -209,10 +313,10 @@ bool MediaFile::hasHole(const AVStream& selected, int64_t time) {
     const auto second = int64_t(1 / av_q2d(selected.time_base));
     for (const int64_t back : {second, 4 * second, 16 * second, 64 * second}) {
         select(selected, std::max(time - back, selected.start_time));
-        if (selectedPlace < wanted && itemEnd(selectedPlace)) return !isChain(selectedPlace, wanted);
+        if (selectedPlace < wanted && itemEnd(selectedPlace, wanted)) return !isChain(selectedPlace, wanted);
     }
     // When a part of the index is lost, every time before it leads to the same place.
-    return itemEnd(0) && !isChain(0, wanted);
+    return itemEnd(0, wanted) && !isChain(0, wanted);
 }
 
 void MediaFile::requireReadable() const {

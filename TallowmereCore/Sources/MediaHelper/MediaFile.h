@@ -44,6 +44,8 @@ public:
     bool isQuickTime() const;
     bool isMXF() const;
     bool isTransportStream() const;
+    bool isMatroska() const;
+    bool isAVI() const;
 
     // How wide the pixels of a track are, when they are 1 high. Nearly square ones are square: some files
     // round the shape of the whole picture, and say 17:9 for 4096 by 2160.
@@ -61,12 +63,15 @@ public:
     Packet next();
     bool breaksOff() const { return isBrokenOff; }  // whether it was the latter
     // Whether a part of the file was overwritten between the time that was selected and the last packet. In
-    // MXF, FFmpeg goes on behind such a part as if nothing had been there. The next packet is another one
-    // then.
+    // MXF and Matroska, FFmpeg goes on behind such a part as if nothing had been there. The next packet is
+    // another one then.
     bool hasHole(const AVStream& selected, int64_t time);
     // The same for transport streams, between a place in the file and what was read last, or the file's end.
     bool hasGap(int64_t place) const { return !isTransport(place, avio_tell(context->pb)); }
     bool hasGapUpToEnd(int64_t place) const { return !isTransport(place, size); }
+    // And for AVI, whether the pictures up to a time lie where its index has them. FFmpeg goes on with the
+    // next one that it finds.
+    bool hasLostPicture(const AVStream& stream, int64_t time) const;
 
     // Throws when something could not be read: what looks damaged may be whole.
     void requireReadable() const;
@@ -79,9 +84,14 @@ private:
     bool select(const std::vector<const AVStream*>& streams, const AVStream& guide, int64_t time);
     static int read(void* self, uint8_t* buffer, int count);
     static int64_t seek(void* self, int64_t offset, int whence);
-    std::optional<int64_t> itemEnd(int64_t place) const;
+    // Where the item at a place ends. If it reaches beyond the wanted place and consists of others, the first
+    // of those begins there.
+    std::optional<int64_t> itemEnd(int64_t place, int64_t wanted) const;
+    std::optional<int64_t> elementEnd(int64_t place, int64_t wanted) const;
     bool isChain(int64_t place, int64_t end) const;  // of items without a gap
     bool isTransport(int64_t place, int64_t end) const;
+    bool isChunk(int64_t place) const;
+    bool beginsWithChunks() const;
     void followItems(const AVPacket* packet);
 
     struct Descriptor {
@@ -95,8 +105,8 @@ private:
     int64_t bytesRead = 0;
     int failure = 0;
     bool isBrokenOff = false;
-    bool looksForHoles = false;  // only among the pictures of MXF files
-    // MXF: the item behind the last one that was seen, and where there should have been one.
+    bool looksForHoles = false;  // only among the pictures of such files
+    // The item behind the last one that was seen, and where there should have been one.
     int64_t item = 0;
     std::optional<int64_t> hole;
     int64_t selectedPlace = 0;

@@ -147,7 +147,8 @@ Picture Pictures::find(int64_t time) {
         const bool isSure = picture.verdict == Verdict::good || standsAlone || keyFrames == 3;
         if (picture.verdict == Verdict::undecodable || from <= start || (!isLate && isSure)) {
             // The picture before or behind the wanted one is not the wanted one.
-            if (picture.verdict == Verdict::good && (file.hasGap(keyPlace) || file.hasHole(stream, from)))
+            if (picture.verdict == Verdict::good &&
+                (file.hasGap(keyPlace) || file.hasLostPicture(stream, time) || file.hasHole(stream, from)))
                 picture.verdict = Verdict::damaged;
             return picture;
         }
