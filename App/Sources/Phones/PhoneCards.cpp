@@ -75,10 +75,11 @@ void describeStart(const CardState& card, RemoteCard& phone) {
                       !card.prepared->plan.unknownCamera && (!card.knownBackup() || card.backup);
     phone.startLabel = startLabel(card);
     if (phone.startable) return;
-    phone.notStartableReason = card.queued && card.message
-                                   ? RL(*card.message)
-                                   : RL(u"Bitte am Mac bestätigen (Kamera unbekannt oder Prüfung läuft)."_s,
-                                        u"Please confirm on the Mac (unknown camera or check running)."_s);
+    if (card.message)
+        phone.notStartableReason = RL(*card.message);
+    else if (card.prepared && card.prepared->plan.unknownCamera)
+        phone.notStartableReason = RL(u"Bitte am Mac bestätigen (Kamera unbekannt oder Prüfung läuft)."_s,
+                                      u"Please confirm on the Mac (unknown camera or check running)."_s);
 }
 
 // Why the card waits, and what is known of its copies, as its row in the window says it.
@@ -86,6 +87,10 @@ void describeNotes(const CardState& card, RemoteCard& phone) {
     QList<Notice> notices = cardNotices(card, currentDate());
     if (const auto copies = existingCopies(card)) notices << copies->headline;
     notices.removeIf([&](const Notice& notice) { return notice.text == phone.notStartableReason; });
+    phone.warnings.removeIf([&](const QString& warning) {  // it is said once
+        return warning == phone.notStartableReason ||
+               std::ranges::any_of(notices, [&](const Notice& notice) { return notice.text == warning; });
+    });
     if (notices.isEmpty()) return;
     QStringList lines;
     for (const Notice& notice : notices) lines << notice.text;

@@ -127,9 +127,11 @@ DoneRowContent PhoneState::rowOf(const KnownCard& card) const {
 }
 
 void PhoneState::addMessages(RemoteState& state) {
-    const auto add = [&](const LText& message) {
-        state.messages << RemoteMessage{.text = RL(message), .time = firstSeen(message.de, state.serverTime)};
+    const auto add = [&](const LText& message, RemoteMessage::Level level = RemoteMessage::Level::info) {
+        state.messages << RemoteMessage{
+            .level = level, .text = RL(message), .time = firstSeen(message.de, state.serverTime)};
     };
+    if (const auto doubt = app.controller.standings().doubt()) add(*doubt, RemoteMessage::Level::error);
     for (const LText& reminder : app.maintenance.reminders()) add(reminder);
     if (const auto& drive = app.maintenance.idleCheckRunning())
         add(text("Plattenprüfung läuft: %1", "Drive check running: %1", *drive));

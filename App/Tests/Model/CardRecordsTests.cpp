@@ -59,6 +59,21 @@ TEST_F(CardRecordsTests, ACardThatIsBeingCopiedTellsHowFarItIs) {
     EXPECT_EQ(state(record), CardVisualState::copying);
 }
 
+TEST_F(CardRecordsTests, ListsOfOtherProjectsOnlyWhatNeedsAHand) {
+    CardRecord record = safeRecord();
+    record.day = CardRecords::today();
+    record.createdAt = currentDate();
+    const auto listed = [&] {
+        queue.context->history->upsert(record);
+        return records.listedToday().size();
+    };
+    EXPECT_EQ(listed(), 1);
+    record.projectID = QUuid::createUuid();
+    EXPECT_EQ(listed(), 0);
+    record.copies.removeLast();
+    EXPECT_EQ(listed(), 1);
+}
+
 TEST_F(CardRecordsTests, RenewsReportsOnDrivesThatWereAway) {
     AppPaths::setOverride(queue.folder.path("support"));
     const VolumeInfo drive{.mountPath = queue.folder.path("FILM_A"), .name = "FILM_A", .uuid = "FILM_A"};

@@ -115,3 +115,22 @@ TEST_F(CardStandingsTests, ListsEachCardOfTheDayOnce) {
     EXPECT_EQ(cards.last().name(), "UNTITLED");
     EXPECT_EQ(cards.last().standing.situation, CardSituation::leftOut);
 }
+
+// Until somebody says that they know of it, everything is red.
+TEST_F(CardStandingsTests, ACardThatWentBeforeItsCopyIsNotForgotten) {
+    const CardRecord record = copied({"1.mov"});
+    const CardSight sight = see(QStringList{"9.mov"});
+    const auto listed = [&] { return queue.controller.standings().ofDay(today).last(); };
+    EXPECT_EQ(of(record), CardSituation::safe);
+    EXPECT_EQ(listed().standing.situation, CardSituation::removed);
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
+
+    queue.controller.putAway(sight.id);
+    EXPECT_EQ(listed().standing.situation, CardSituation::leftOut);
+    EXPECT_TRUE(listed().isPutAway());
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle);
+
+    see(QStringList{"9.mov"});  // it was there again
+    EXPECT_FALSE(listed().isPutAway());
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
+}

@@ -92,6 +92,9 @@ CardStanding standingOf(const CardSight& sight) {
         return {CardSituation::reading,
                 text("Steckt und ließ sich noch nicht lesen. Es kann eine Karte sein.",
                      "Inserted, and could not be read yet. It may be a card.")};
+    if (isThere)  // a drive: cards are in the queue
+        return {CardSituation::leftOut,
+                text("Clips darauf sind nicht kopiert.", "Its clips are not copied.")};
     const CardSituation situation =
         sight.fate == CardFate::removed ? CardSituation::removed : CardSituation::leftOut;
     if (!sight.isRead)
