@@ -267,5 +267,7 @@ void DayClosePage::focusNext() {
 
 void DayClosePage::showEvent(QShowEvent* event) {
     ScrollPage::showEvent(event);
-    focusNext();
+    // Whoever comes here with the keys, through the sidebar or the introduction, goes on there.
+    const QWidget* const focus = QApplication::focusWidget();
+    if (!focus || focus == window() || !window()->testAttribute(Qt::WA_KeyboardFocusChange)) focusNext();
 }

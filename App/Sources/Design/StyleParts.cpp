@@ -23,11 +23,6 @@ void StyleParts::focusRing(QPainter& painter, const QRect& box) {
     Paint::panel(painter, box, {.radius = 7, .line = DS::accent, .width = 2});
 }
 
-void StyleParts::focusRing(QPainter& painter, const QRect& box, const QWidget& widget) {
-    if (widget.hasFocus() && widget.window()->testAttribute(Qt::WA_KeyboardFocusChange))
-        focusRing(painter, box);
-}
-
 void StyleParts::field(QPainter& painter, const QStyleOption& option) {
     const bool hasFocus = is(option, QStyle::State_HasFocus);
     Paint::panel(painter, option.rect,

@@ -12,8 +12,6 @@ void checkBox(QPainter& painter, const QStyleOption& option);
 void radioButton(QPainter& painter, const QStyleOption& option);
 void toggle(QPainter& painter, const QStyleOption& option);
 void focusRing(QPainter& painter, const QRect& box);
-// Only while one walks by keyboard: a click needs no sign of where it went.
-void focusRing(QPainter& painter, const QRect& box, const QWidget& widget);
 
 QSize menuItemSize(const QStyleOptionMenuItem& option);
 void menuItem(QPainter& painter, const QStyleOptionMenuItem& option);

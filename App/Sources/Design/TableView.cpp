@@ -8,7 +8,6 @@
 
 #include "Design/DS.h"
 #include "Design/Help.h"
-#include "Design/StyleParts.h"
 
 void TableCells::paint(QPainter* painter, const QStyleOptionViewItem& option,
                        const QModelIndex& index) const {
@@ -133,13 +132,14 @@ void TableView::updateGeometries() {
 // Otherwise the first row would become the current one, and the first arrow key would pass it.
 void TableView::focusInEvent(QFocusEvent* event) {
     QWidget::focusInEvent(event);
+    ring.note(*event);
     viewport()->update();
 }
 
 void TableView::paintEvent(QPaintEvent* event) {
     QTableView::paintEvent(event);
     QPainter painter(viewport());
-    StyleParts::focusRing(painter, viewport()->rect().adjusted(1, 1, -1, -1), *this);
+    ring.paint(painter, viewport()->rect().adjusted(1, 1, -1, -1), *this);
     if (note.isEmpty() || !model() || model()->rowCount() > 0) return;
     painter.setPen(DS::textTertiary);
     painter.drawText(viewport()->rect().adjusted(24, 24, -24, -24), Qt::AlignCenter | Qt::TextWordWrap, note);

@@ -3,6 +3,7 @@
 #include <QStyledItemDelegate>
 #include <QTableView>
 
+#include "Design/FocusRing.h"
 #include "Design/RoomBelow.h"
 
 // Paints the cells of a TableView. Whoever shows more than a text overrides
@@ -62,6 +63,7 @@ private:
 
     const QList<Column> columns;
     QString note;
+    FocusRing ring;
     int roomBelow = 0;
     bool isShared = true;  // until somebody draws a column to another width
 };

@@ -6,7 +6,6 @@
 
 #include "Design/Fmt.h"
 #include "Design/Paint.h"
-#include "Design/StyleParts.h"
 #include "Design/Symbol.h"
 #include "Media/ClipList.h"
 
@@ -173,6 +172,7 @@ void ClipGrid::selectionChanged(const QItemSelection& chosen, const QItemSelecti
 // Otherwise the first clip would become the current one, and the first arrow key would pass it.
 void ClipGrid::focusInEvent(QFocusEvent* event) {
     QWidget::focusInEvent(event);
+    ring.note(*event);
     viewport()->update();
 }
 
@@ -235,7 +235,7 @@ void ClipGrid::paintEvent(QPaintEvent* event) {
     painter.setPen(DS::textTertiary);
     painter.drawText(QRect(0, grid.height() - offset, viewport()->width(), lineHeight(DS::caption)),
                      Qt::AlignCenter, content.count);
-    StyleParts::focusRing(painter, viewport()->rect().adjusted(2, 2, -2, -2), *this);
+    ring.paint(painter, viewport()->rect().adjusted(2, 2, -2, -2), *this);
 }
 
 void ClipGrid::paintTitle(QPainter& painter, const GridLayout::Group& group, int y) const {

@@ -2,6 +2,7 @@
 
 #include <QListView>
 
+#include "Design/FocusRing.h"
 #include "Design/RoomBelow.h"
 #include "Media/GridLayout.h"
 #include "Media/Picture.h"
@@ -67,6 +68,7 @@ private:
     ClipList* list;
     ClipGridContent content;
     GridLayout grid;
+    FocusRing ring;
     int roomBelow = 0;
     bool isDisplaying = false;
 };

@@ -9,6 +9,7 @@
 #include "Design/Fmt.h"
 #include "Design/Help.h"
 #include "Design/Paint.h"
+#include "Design/StyleParts.h"
 #include "Design/Symbol.h"
 
 namespace {
@@ -33,10 +34,12 @@ public:
         if (index.data(IsHeading).toBool())
             return draw(*painter, box.adjusted(0, 12, 0, 0), DS::label, DS::textSecondary, text);
 
+        const QRect row = option.rect.adjusted(8, 1, -8, -1);
         const bool isOpen = option.state & QStyle::State_Selected;
         if (isOpen || option.state & QStyle::State_MouseOver)
-            Paint::panel(*painter, option.rect.adjusted(8, 1, -8, -1),
-                         {.fill = isOpen ? DS::accentSoft : DS::lineSubtle});
+            Paint::panel(*painter, row, {.fill = isOpen ? DS::accentSoft : DS::lineSubtle});
+        if (option.state & QStyle::State_HasFocus && option.state & QStyle::State_KeyboardFocusChange)
+            StyleParts::focusRing(*painter, row);
         const bool isActive = index.data(IsActive).toBool();
         if (isActive) {
             painter->save();

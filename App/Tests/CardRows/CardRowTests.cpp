@@ -10,6 +10,7 @@
 #include "Design/Switch.h"
 #include "Platform/Preferences.h"
 #include "SampleCards.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -274,6 +275,21 @@ TEST_F(CardRowTests, OnlyAClickChangesTheCardsOptions) {
         choice->click();
     }
     EXPECT_EQ(options, (PipelineOptions{.lockCard = false, .ejectCard = false}));
+}
+
+// What is said before the copy can only be acknowledged when there is a record to keep that.
+TEST_F(CardRowTests, TheDetailsHaveNoButtonThatDoesNothing) {
+    plan.issues << Issue(Severity::warning, "clip-gap", {u"Lücke"_s, u"Gap"_s}, std::nullopt, true);
+    CardRow row;
+    row.display(content());
+    row.setExpanded(true);
+    QStringList texts, titles;
+    for (const auto* label : row.findChildren<QLabel*>())
+        if (label->isVisibleTo(&row)) texts << label->text();
+    for (const auto* one : row.findChildren<Button*>())
+        if (one->isVisibleTo(&row)) titles << one->text();
+    EXPECT_TRUE(texts.contains(u"Gap"_s));
+    EXPECT_FALSE(titles.contains(u"Acknowledge"_s)) << titles.join(u", "_s).toStdString();
 }
 
 TEST_F(CardRowTests, TheKeyboardWalksDownTheRow) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QKeyEvent>
 #include <QLineEdit>
 
 #include "Design/Label.h"
@@ -22,6 +23,19 @@ TEST(Sheet, GivesTheFocusToAFieldElseToTheProminentButton) {
     form.addButton(u"Create"_s, Button::Kind::prominent, [] {});
     form.open();
     EXPECT_EQ(form.focusWidget(), name);
+}
+
+TEST(Sheet, ReturnOnCancelCancels) {
+    Sheet sheet(u"Replace?"_s, nullptr);
+    sheet.setAttribute(Qt::WA_DeleteOnClose, false);
+    QStringList pressed;
+    Button* cancel = sheet.addButton(u"Cancel"_s, Button::Kind::plain, [&] { pressed << u"Cancel"_s; });
+    sheet.addButton(u"Replace"_s, Button::Kind::prominent, [&] { pressed << u"Replace"_s; });
+    sheet.open();
+    cancel->setFocus();
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, {});
+    QApplication::sendEvent(cancel, &key);
+    EXPECT_EQ(pressed, QStringList{u"Cancel"_s});
 }
 
 TEST(Sheet, GivesBackTheRoomThatItNeededForAMoment) {

@@ -58,3 +58,21 @@ TEST(TabOrder, ReachesWhatFloatsOverThePagesAndTheChosenOfSeveralButtons) {
     window.show();
     EXPECT_EQ(TabOrder::of(window), (QList<QWidget*>{chosen, field, floating}));
 }
+
+// The button that started a card goes when the copy begins.
+TEST(TabOrder, GoesOnBesideWhatIsGone) {
+    QWidget window;
+    auto* column = new QVBoxLayout(&window);
+    QList<QPushButton*> buttons;
+    for (int card = 0; card < 2; ++card) {
+        auto* row = new QWidget;
+        auto* inRow = new QHBoxLayout(row);
+        for (int number = 0; number < 2; ++number) inRow->addWidget(buttons.emplaceBack(new QPushButton));
+        column->addWidget(row);
+    }
+    window.show();
+    buttons[3]->setFocus();
+    buttons[3]->hide();
+    TabOrder::move(window, true);
+    EXPECT_EQ(window.focusWidget(), buttons[2]);
+}

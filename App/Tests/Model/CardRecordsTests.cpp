@@ -55,6 +55,12 @@ TEST_F(CardRecordsTests, ACardThatIsBeingCopiedTellsHowFarItIs) {
     EXPECT_GT(records.state(record).fraction, 0);
     card->change([](CardState& card) { card.stage = PipelineStage::verifying; });
     EXPECT_EQ(state(record), CardVisualState::verifying);
+    // Its copies are proved, but the reports are still written, and the card may be locked after them.
+    CardRecord proved = safeRecord();
+    proved.id = record.id;
+    EXPECT_EQ(standingOf(proved).situation, CardSituation::safe);
+    card->change([](CardState& card) { card.stage = PipelineStage::reports; });
+    EXPECT_EQ(state(proved), CardVisualState::verifying);
     record.id = QUuid::createUuid();
     EXPECT_EQ(state(record), CardVisualState::copying);
 }

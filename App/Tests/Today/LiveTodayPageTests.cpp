@@ -170,6 +170,33 @@ TEST_F(LiveTodayPageTests, KeepsSightOfACardOfTheProjectBefore) {
     model.flush();
 }
 
+TEST_F(LiveTodayPageTests, ShowsAtTheTopThatTheHistoryIsLost) {
+    AppModel model;
+    const Project project = model.projects.newProject("Film", std::nullopt);
+    model.projects.edit(project.id, [](Project& project) {
+        project.destinations = {{.volumeUUID = "A", .name = "A"}, {.volumeUUID = "B", .name = "B"}};
+    });
+    model.context->history->seen.noteLoss({.day = CardRecords::today()});
+    LiveTodayPage page(model);
+    page.resize(1000, 560);  // of a small screen
+    page.show();
+    const QString accept = ui("Verstanden, trotzdem kopieren", "Understood, copy anyway");
+    const auto isInView = [&] {
+        const auto buttons = page.findChildren<QPushButton*>();
+        return std::ranges::any_of(buttons, [&](const QPushButton* button) {
+            return button->accessibleName() == accept &&
+                   button->visibleRegion().boundingRect() == button->rect();
+        });
+    };
+    EXPECT_TRUE(happens(isInView, std::chrono::seconds(10)));
+    for (const QLabel* label : page.findChildren<QLabel*>())
+        EXPECT_FALSE(label->isVisible() && label->text().contains(ui("Karte einstecken", "Insert a card")));
+    click(page, accept);
+    EXPECT_TRUE(shows(page, ui("Karte einstecken. Vasterline erledigt den Rest.",
+                               "Insert a card. Vasterline does the rest.")));
+    model.flush();
+}
+
 TEST_F(LiveTodayPageTests, AsksForNoCardWhileOneCannotBeCopied) {
     AppModel model;
     const Project project = model.projects.newProject("Film", std::nullopt);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QDropEvent>
+#include <QKeyEvent>
 #include <QMimeData>
 
 #include "Design/Button.h"
@@ -54,6 +55,23 @@ TEST(MainWindow, GivesTheFocusToNothingOnTheNextPage) {
     EXPECT_EQ(window.focusWidget(), button(window, u"Two button"_s));
     window.select(SidebarItem::today);
     EXPECT_EQ(window.focusWidget(), &window);
+}
+
+TEST(MainWindow, ReturnPressesTheButtonThatWasReached) {
+    const auto page = [] {
+        return Page{SidebarItem::today, {}, Symbol::today, [] { return new Button(u"Go"_s); }};
+    };
+    MainWindow window({page()});
+    window.show();
+    int clicks = 0;
+    Button* go = button(window, u"Go"_s);
+    QObject::connect(go, &Button::clicked, [&] { ++clicks; });
+    go->setFocus();
+    for (const bool isHeld : {false, true}) {
+        QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, {}, u"\r"_s, isHeld);
+        QApplication::sendEvent(go, &key);
+    }
+    EXPECT_EQ(clicks, 1);
 }
 
 TEST(MainWindow, ShowsAutomationAsItIs) {
