@@ -224,9 +224,17 @@ private:
                     [folder = folder, file = place + u'/' + other](Heartbeat&) { folder->removeFile(file); });
     }
 
+    QString proxiesOf(const CardReport& report) const {
+        for (const CardRecord& record : day.records)
+            if (report.recordID ? record.id == report.recordID : record.roll == report.roll)
+                if (const QString folder = day.proxyFolders.value(record.id); !folder.isEmpty())
+                    return folder;
+        return {};
+    }
+
     void copyProxies(const CardReport& report) {
-        const QString from = day.proxyFolders.value(report.roll);
-        if (proxyFolders.contains(from)) return;  // of two cards with one name
+        const QString from = proxiesOf(report);
+        if (proxyFolders.contains(from)) return;  // that of two cards with one name
         const auto names =
             from.isEmpty() ? std::nullopt : callWithin(patience, [from]() -> std::optional<QStringList> {
                                                 if (!QFileInfo::exists(from)) return std::nullopt;
@@ -236,9 +244,12 @@ private:
             result.missingProxies += report.clips.size();
             return;
         }
-        const QString place = u"Proxys/"_s + FolderTemplate::sanitize(report.roll);
+        const QString usual = u"Proxys/"_s + FolderTemplate::sanitize(report.roll);
+        QString place = usual;
+        for (int number = 2; proxyFolders.values().contains(place); ++number)
+            place = usual + u"_%1"_s.arg(number);
         makeFolder(place);
-        proxyFolders << from;
+        proxyFolders[from] = place;
         isSilent = false;
         for (const QString& name : *names)
             ++(tryToCopy(from + u'/' + name, place + u'/' + name, false) ? result.proxies
@@ -284,8 +295,8 @@ private:
     std::shared_ptr<const HeldFolder> folder;
     EditHandover::Result result;
     QList<Card> cards;
-    QSet<QString> proxyFolders;  // those that were copied
-    bool isSilent = false;       // one drive that hangs is not waited for with every file
+    QMap<QString, QString> proxyFolders;  // those that were copied, and where they are now
+    bool isSilent = false;                // one drive that hangs is not waited for with every file
 };
 
 }  // namespace
