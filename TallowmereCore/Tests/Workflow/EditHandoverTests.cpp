@@ -101,6 +101,17 @@ TEST_F(EditHandoverTest, BringsTheProxiesOfTwoCamerasWithOneRoll) {
     EXPECT_EQ(text(result, "Proxys/A001_2/C0001.mov"), "two");
 }
 
+TEST_F(EditHandoverTest, LeavesTheFolderOfAnotherComputer) {
+    add("A001", CardKind::video);
+    const auto theirs = make();
+    const QString list = text(theirs, "Clipliste.csv");
+    day.records.clear();
+    day.reports.clear();
+    add("B001", CardKind::video);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(make().folder, theirs.folder + "_2");
+    EXPECT_EQ(text(theirs, "Clipliste.csv"), list);
+}
+
 TEST_F(EditHandoverTest, NamesTheCardsThatAreLeftOut) {
     using LeftOut = EditHandover::LeftOut;
     add("A001", CardKind::video);
