@@ -13,15 +13,15 @@
 
 namespace {
 
-// By roll. They were made beside the first copy, whose drive may be mounted elsewhere by now.
-QMap<QString, QString> proxyFolders(const EditHandover::Day& day, const QList<VolumeInfo>& volumes) {
-    QMap<QString, QString> folders;
+// They were made beside the first copy, whose drive may be mounted elsewhere by now.
+QMap<QUuid, QString> proxyFolders(const EditHandover::Day& day, const QList<VolumeInfo>& volumes) {
+    QMap<QUuid, QString> folders;
     for (const CardRecord& card : day.records) {
         if (card.copies.isEmpty()) continue;
         const VerifiedCopy& copy = card.copies.first();
         const bool isOnDrive = day.project.proxyOnDrive.value_or(false);
         const auto found = isOnDrive ? CopySearch{volumes}.locate(copy) : std::nullopt;
-        folders[card.roll] = ProxyQueue::folder(day.project, card, found.value_or(copy.rollPath));
+        folders[card.id] = ProxyQueue::folder(day.project, card, found.value_or(copy.rollPath));
     }
     return folders;
 }

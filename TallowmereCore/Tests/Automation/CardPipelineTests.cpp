@@ -14,6 +14,7 @@
 #include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
 #include "Platform/DriveReader.h"
+#include "Reports/LocalReports.h"
 #include "Support/IssueCode.h"
 #include "Support/Paths.h"
 #include "Support/Program.h"
@@ -264,6 +265,7 @@ TEST_F(CardPipelineTests, SkippingTheAnalysisSkipsNothingElse) {
     EXPECT_EQ(result.issues.last().code, "analysis-skipped");
     EXPECT_EQ(whyNotSafe(result.record), "");
     EXPECT_EQ(result.reportFiles.size(), 6);
+    EXPECT_EQ(LocalReports::cardReport(result.record)->clips.size(), 2);
 }
 
 TEST_F(CardPipelineTests, AHelperThatHangsCostsItsTimeAndIsEnded) {
@@ -283,6 +285,7 @@ TEST_F(CardPipelineTests, AHelperThatHangsCostsItsTimeAndIsEnded) {
     ASSERT_EQ(result.issues.size(), 1);
     EXPECT_TRUE(result.issues[0].message.en.startsWith(
         "Analysis skipped (took too long): A001C001_260301AB, A001C002_260301AB."));
+    EXPECT_EQ(LocalReports::cardReport(result.record)->clips.size(), 2);
     EXPECT_TRUE(eventually([&] {
         return Shell::run("/usr/bin/pgrep", {"-f", sleep}, std::nullopt, 10).status != 0;
     }));

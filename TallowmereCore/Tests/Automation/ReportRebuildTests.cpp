@@ -5,9 +5,12 @@
 #include <QFile>
 
 #include "Files/AppPaths.h"
+#include "Kit/CameraFiles.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
+#include "Reports/LocalReports.h"
 #include "Reports/ReportWriter.h"
+#include "Scan/FileScanner.h"
 #include "Stills/Stills.h"
 #include "Support/IssueCode.h"
 #include "Support/JSON.h"
@@ -93,6 +96,26 @@ TEST_F(ReportRebuildTests, KeepsWhatIsKnownOfTheClips) {
     EXPECT_TRUE(report.clips[0].test);
     EXPECT_EQ(report.issues.first().acknowledgedBy, "Mia");
     EXPECT_TRUE(TestFiles::read(local(".html")).contains(QByteArray("picture").toBase64()));
+}
+
+// Nobody has looked at the clips yet. Which files are clips is told by the folders of the card.
+TEST_F(ReportRebuildTests, ReadsWhatTheCameraSaysOfItsClips) {
+    const QString copy = record.copies.first().rollPath;
+    CameraFiles::makeSonyClip(copy, "A001C001_260301AB", {.serial = "77"});
+    TestFiles::write(copy + "/XDROOT/Sub/A001C001_260301ABS03.MP4", CameraFiles::movie());
+    const ScanResult scan = FileScanner().scan(copy);
+    JobState job(copy, std::nullopt, scan, {HashAlgorithm::xxh64}, CopyMode::simultaneous, {});
+    job.files.removeIf([](const ScannedFile& file) { return !file.relativePath.startsWith("XDROOT"); });
+    context->jobs->save(job, true);
+    context->history->modify(record.id, [&](CardRecord& stored) {
+        stored.jobIDs << job.id;
+        stored.reportFiles.clear();
+    });
+    volumes->volumes = {{.mountPath = drives.path("One"), .uuid = "ONE"}};
+    ASSERT_TRUE(ReportRebuild::run(*context, record.id));
+    const auto report = LocalReports::cardReport(*context->history->record(record.id));
+    ASSERT_EQ(report->clips.size(), 1);
+    EXPECT_EQ(report->clips[0].meta.serial, "77");
 }
 
 TEST_F(ReportRebuildTests, WritesOnlyToDrivesThatAreThere) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QRegularExpression>
+
 #include "Kit/TestReports.h"
 #include "Support/IssueCode.h"
 
@@ -64,6 +66,13 @@ TEST(ReportHTML, WritesValuesAsPeopleReadThem) {
     EXPECT_TRUE(page.contains("(0:00:00, –)"));
     EXPECT_TRUE(page.contains("23.976 fps"));
     EXPECT_TRUE(page.contains("(ch 3)"));
+}
+
+// Its pictures were compared when the reports were in German.
+TEST(ReportHTML, ShowsTheCardFirstInAnyLanguage) {
+    CardReport report = TestReports::card(1, false, en);
+    report.stillComparisons << StillComparison{.clip = "C1", .stills = {{"A", {}}, {"Karte", {}}}};
+    EXPECT_TRUE(ReportHTML::card(report).contains(QRegularExpression("<figcaption>Card<.*<figcaption>A<")));
 }
 
 TEST(ReportHTML, ShowsTheWorstProblemsFirst) {

@@ -42,11 +42,11 @@ TEST_F(EditHandoverTest, LeadsToTheClipsWithProxiesAndReports) {
     add("S001", CardKind::audio);
     add("X001", CardKind::unknown);
     add("B001", CardKind::video);
+    day.proxyFolders[day.records[0].id] = folder.path("proxies");
     // The first try of the card had failed, and the report of an earlier version names no record.
     day.records.prepend(CardRecord{.roll = "A001"});
     day.reports[0].recordID.reset();
     TestFiles::make(folder.path("proxies"), {{"A001C001.mov", 20 << 20}, {".half", 10}});
-    day.proxyFolders["A001"] = folder.path("proxies");
     day.dayReport = folder.path("day.pdf");
     TestFiles::write(*day.dayReport, "day report");
     const QString cardReport = *ReportWriter::dayFolder("Was nun?", day.day) + "/A001_Kartenbericht.pdf";
@@ -85,6 +85,31 @@ TEST_F(EditHandoverTest, LeadsToTheClipsWithProxiesAndReports) {
     EXPECT_EQ(text(result, "Tagesbericht.pdf"), "new");
     EXPECT_EQ(result.proxies, 2);
     EXPECT_EQ(result.missingProxies, 2);
+}
+
+// Both have the letter A, and call their first clip alike.
+TEST_F(EditHandoverTest, BringsTheProxiesOfTwoCamerasWithOneRoll) {
+    for (const char* camera : {"one", "two"}) {
+        add("A001", CardKind::video);
+        day.reports.last().clips[0].hash = camera;
+        day.proxyFolders[day.records.last().id] = folder.path(camera);
+        TestFiles::write(folder.path(camera) + "/C0001.mov", camera);
+    }
+    const auto result = make();
+    EXPECT_EQ(result.proxies, 2);
+    EXPECT_EQ(text(result, "Proxys/A001/C0001.mov"), "one");
+    EXPECT_EQ(text(result, "Proxys/A001_2/C0001.mov"), "two");
+}
+
+TEST_F(EditHandoverTest, LeavesTheFolderOfAnotherComputer) {
+    add("A001", CardKind::video);
+    const auto theirs = make();
+    const QString list = text(theirs, "Clipliste.csv");
+    day.records.clear();
+    day.reports.clear();
+    add("B001", CardKind::video);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(make().folder, theirs.folder + "_2");
+    EXPECT_EQ(text(theirs, "Clipliste.csv"), list);
 }
 
 TEST_F(EditHandoverTest, NamesTheCardsThatAreLeftOut) {

@@ -160,7 +160,9 @@ private:
                     u"<b>"_s + say(u"Letztes Bild der Karte"_s, u"Last frame of the card"_s) + u"</b> · "_s;
             html += u"<b>"_s + esc(comparison.clip) + u"</b> – "_s + match(comparison) +
                     u"</p><div class=\"stills\">"_s;
-            for (const QString& label : labels(comparison)) html += figure(comparison, label);
+            const QString card = cardLabel(comparison);
+            for (const QString& label : labels(comparison, card))
+                html += figure(comparison, label, label == card ? say(u"Karte"_s, u"Card"_s) : label);
             html += u"</div></div>"_s;
         }
         return html;
@@ -174,10 +176,15 @@ private:
         return mark(u"muted"_s, say(u"kein Bild zum Vergleichen"_s, u"no picture to compare"_s));
     }
 
+    // What the card was called when it was compared: the language of the reports may have changed since.
+    QString cardLabel(const StillComparison& comparison) const {
+        const QString now = say(u"Karte"_s, u"Card"_s);
+        return comparison.stills.contains(now) ? now : now == u"Card"_s ? u"Karte"_s : u"Card"_s;
+    }
+
     // The card comes first.
-    QStringList labels(const StillComparison& comparison) const {
+    static QStringList labels(const StillComparison& comparison, const QString& card) {
         QStringList labels = comparison.stills.keys();
-        const QString card = say(u"Karte"_s, u"Card"_s);
         std::sort(labels.begin(), labels.end(), [&](const QString& a, const QString& b) {
             if ((a == card) != (b == card)) return a == card;
             return Text::precedes(a, b);
@@ -185,13 +192,13 @@ private:
         return labels;
     }
 
-    static QString figure(const StillComparison& comparison, const QString& label) {
+    static QString figure(const StillComparison& comparison, const QString& label, const QString& caption) {
         QByteArray still;
         try {
             still = readFile(comparison.stills.value(label), largestStill);
         } catch (const TMError&) {  // then the frame stays empty above its checksum
         }
-        return u"<figure>"_s + image(still, label) + u"<figcaption>"_s + esc(label) + u"<br>"_s +
+        return u"<figure>"_s + image(still, caption) + u"<figcaption>"_s + esc(caption) + u"<br>"_s +
                mark(u"mono"_s, esc(comparison.checksums.value(label, nothing).left(16))) +
                u"</figcaption></figure>"_s;
     }

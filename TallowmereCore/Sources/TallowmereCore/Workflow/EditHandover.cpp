@@ -13,6 +13,7 @@
 #include "Reports/MetadataExport.h"
 #include "Reports/ReportWriter.h"
 #include "Support/Paths.h"
+#include "Support/ReadFile.h"
 #include "Volumes/VolumeFolder.h"
 #include "Workflow/CopySearch.h"
 
@@ -45,6 +46,8 @@ QString readMe(const EditHandover::Day& day, qint64 clips) {
            "Erstellt von Vasterline."_s;
 }
 
+const QString clipList = u"Clipliste.csv"_s;
+
 // A clip is the same one wherever its card was copied.
 QString identity(const CardReport::Clip& clip) {
     return clip.hash ? clip.meta.path + u'\n' + *clip.hash + u'\n' + QString::number(clip.size) : QString();
@@ -62,13 +65,11 @@ class Handover {
 public:
     Handover(const EditHandover::Day& day, const QList<VolumeInfo>& volumes, const QString& target,
              std::chrono::duration<double> patience)
-        : day(day), volumes(volumes), target(QDir::cleanPath(target)), patience(patience) {
-        result.folder =
-            this->target + u'/' + EditHandover::folderName(day.project.name, day.dayNumber, day.day);
-    }
+        : day(day), volumes(volumes), target(QDir::cleanPath(target)), patience(patience) {}
 
     EditHandover::Result make() {
         refuseCard();
+        chooseFolder();
         findCards();
         folder = onTarget([path = result.folder](Heartbeat&) {
             return std::make_shared<const HeldFolder>(VolumeFolder::make(path, {}));
@@ -92,6 +93,31 @@ private:
             if (drive == volume.mountPath && volume.uuid && DestinationPicker::isKnownCard(*volume.uuid))
                 throw TMError::message(text("„%1“ ist eine Kamerakarte. Darauf wird nichts geschrieben.",
                                             "“%1” is a camera card. Nothing is written to it.", volume.name));
+    }
+
+    // An earlier one of this day is brought up to date. That of another computer, or of a project with the
+    // same name, stays.
+    void chooseFolder() {
+        const QString usual =
+            target + u'/' + EditHandover::folderName(day.project.name, day.dayNumber, day.day);
+        result.folder = usual;
+        for (int number = 2; isOfOthers(result.folder + u'/' + clipList); ++number)
+            result.folder = usual + u"_%1"_s.arg(number);
+    }
+
+    // It has clips, and none of ours.
+    bool isOfOthers(const QString& listFile) const {
+        const QString list = onTarget([listFile](Heartbeat&) {
+            return QFileInfo::exists(listFile)
+                       ? QString::fromUtf8(readFile(listFile, ReportWriter::largestReport))
+                       : QString();
+        });
+        const QString head = MetadataExport::clipCSV(CardReport());
+        if (QString(list).remove(head).isEmpty()) return false;
+        for (const CardReport& report : day.reports)
+            for (const CardReport::Clip& clip : report.clips)
+                if (list.contains(clip.hash.value_or(clip.meta.path))) return false;
+        return true;
     }
 
     struct Card {
@@ -164,7 +190,7 @@ private:
         writeAvidLogs(picture);
         write(u"Premiere_FCP7.xml"_s, MetadataExport::fcp7XML(clips, u"DT"_s + twoDigits(day.dayNumber)));
         write(u"Resolve.csv"_s, MetadataExport::resolveCSV(clips));
-        write(u"Clipliste.csv"_s, table);
+        write(clipList, table);
     }
 
     void writeAvidLogs(const QList<ExportClip>& clips) {
@@ -224,9 +250,17 @@ private:
                     [folder = folder, file = place + u'/' + other](Heartbeat&) { folder->removeFile(file); });
     }
 
+    QString proxiesOf(const CardReport& report) const {
+        for (const CardRecord& record : day.records)
+            if (report.recordID ? record.id == report.recordID : record.roll == report.roll)
+                if (const QString folder = day.proxyFolders.value(record.id); !folder.isEmpty())
+                    return folder;
+        return {};
+    }
+
     void copyProxies(const CardReport& report) {
-        const QString from = day.proxyFolders.value(report.roll);
-        if (proxyFolders.contains(from)) return;  // of two cards with one name
+        const QString from = proxiesOf(report);
+        if (proxyFolders.contains(from)) return;  // that of two cards with one name
         const auto names =
             from.isEmpty() ? std::nullopt : callWithin(patience, [from]() -> std::optional<QStringList> {
                                                 if (!QFileInfo::exists(from)) return std::nullopt;
@@ -236,9 +270,12 @@ private:
             result.missingProxies += report.clips.size();
             return;
         }
-        const QString place = u"Proxys/"_s + FolderTemplate::sanitize(report.roll);
+        const QString usual = u"Proxys/"_s + FolderTemplate::sanitize(report.roll);
+        QString place = usual;
+        for (int number = 2; proxyFolders.values().contains(place); ++number)
+            place = usual + u"_%1"_s.arg(number);
         makeFolder(place);
-        proxyFolders << from;
+        proxyFolders[from] = place;
         isSilent = false;
         for (const QString& name : *names)
             ++(tryToCopy(from + u'/' + name, place + u'/' + name, false) ? result.proxies
@@ -284,8 +321,8 @@ private:
     std::shared_ptr<const HeldFolder> folder;
     EditHandover::Result result;
     QList<Card> cards;
-    QSet<QString> proxyFolders;  // those that were copied
-    bool isSilent = false;       // one drive that hangs is not waited for with every file
+    QMap<QString, QString> proxyFolders;  // those that were copied, and where they are now
+    bool isSilent = false;                // one drive that hangs is not waited for with every file
 };
 
 }  // namespace

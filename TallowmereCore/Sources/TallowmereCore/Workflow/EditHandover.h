@@ -13,7 +13,7 @@ struct Day {
     qint64 dayNumber = 0;
     QList<CardRecord> records;
     QList<CardReport> reports;
-    QMap<QString, QString> proxyFolders;    // by roll
+    QMap<QUuid, QString> proxyFolders;      // by record: two cards can have the same roll
     std::optional<QString> dayReport = {};  // a PDF
 };
 

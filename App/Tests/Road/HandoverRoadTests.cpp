@@ -3,16 +3,16 @@
 #include <QDir>
 
 #include "Automation/ReportRebuild.h"
+#include "DrivenApp.h"
 #include "Kit/CameraFiles.h"
 #include "Kit/Command.h"
 #include "Kit/OtherPrograms.h"
 #include "Kit/TestClips.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
+#include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
-#include "Reports/LocalReports.h"
 #include "Support/Paths.h"
-#include "Workflow/EditHandover.h"
 
 // A shooting day with its usual turns: an analysis that somebody skipped, a project whose name was corrected,
 // reports in another language, a card that was copied twice, and drives that another computer uses too. The
@@ -62,7 +62,7 @@ QStringList reportsOn(const TestDrive& drive) {
     return names;
 }
 
-TEST(Handover, HasEveryClipOfTheDayOnce) {
+TEST(HandoverRoad, EditorsGetEveryClipOfTheDayOnce) {
     NEEDS_DISKS();
     const TestDrive one({.name = "FILM_A"}), two({.name = "FILM_B", .fileSystem = "exfat"});
     const QStringList drives{one.path(), two.path()};
@@ -75,7 +75,7 @@ TEST(Handover, HasEveryClipOfTheDayOnce) {
     const QStringList theirs = reportsOn(one);
     ASSERT_EQ(theirs.size(), 1);
 
-    TestProduction production;
+    TestProduction production(TestFolder::path() + "/Support");
     QList<QUuid> cards;
     const TestDrive first({.name = "A001", .fileSystem = "exfat"});
     shoot(first, "A001C001_260301AB", film);
@@ -110,15 +110,26 @@ TEST(Handover, HasEveryClipOfTheDayOnce) {
         EXPECT_TRUE(reports.contains(theirs.first()));
     }
 
-    EditHandover::Day day{.project = production.project(), .day = skipped.day, .dayNumber = 1};
-    for (const QUuid& card : cards) day.records << production.record(card);
-    day.reports = LocalReports::cardReports(day.records);
-    ASSERT_EQ(day.reports.size(), 3);
+    production.context->history->flush();
+    production.context->projects->flush();
+
+    DrivenApp app;
+    const auto comes = [&](const QString& text) { return app.shows(text, std::chrono::seconds(200)); };
+    CLICKS("Day close");
+    SEES("3 cards from today on 2 drives.");
+    CLICKS("Quick check");
+    ASSERT_TRUE(comes("All copies are unchanged and match each other.")) << app.texts().toStdString();
+    CLICKS("Write day report");
+    ASSERT_TRUE(comes("Make editing handover …")) << app.texts().toStdString();
     const TemporaryFolder editors;
-    const auto made = EditHandover::make(day, production.context->volumes->mountedVolumes(), editors.path());
-    EXPECT_TRUE(made.leftOut.isEmpty());
+    CLICKS("Make editing handover …");
+    ASSERT_TRUE(app.type(editors.path()));
+    ASSERT_TRUE(app.press("Return"));
+    ASSERT_TRUE(comes("Done: Was nun, Anna_DT")) << app.texts().toStdString();
+    EXPECT_TRUE(app.texts().contains("4 clips")) << app.texts().toStdString();
+    const QString folder = editors.path(QDir(editors.path()).entryList(QDir::Dirs | QDir::NoDotAndDotDot)[0]);
     const auto text = [&](const QString& name) {
-        return QString::fromUtf8(TestFiles::read(made.folder + u'/' + name));
+        return QString::fromUtf8(TestFiles::read(folder + u'/' + name));
     };
 
     QMap<QString, QString> starts;  // by clip, as the clips themselves say
