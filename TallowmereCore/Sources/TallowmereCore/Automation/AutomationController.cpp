@@ -262,7 +262,10 @@ void AutomationController::remove(const CardItemPtr& card) {
     d->preparation.cancel(card);
     if (card->state().result) return d->board.remove(card);
     // It was not copied, and the end of the day must not forget that: it is only put out of sight.
-    d->board.change(card, [](CardState& state) { state.stage = PipelineStage::cancelled; });
+    d->board.change(card, [](CardState& state) {
+        state.stage = PipelineStage::cancelled;
+        state.forgetFiles();
+    });
 }
 
 void AutomationController::addManually(const QString& folder) {
