@@ -7,7 +7,7 @@
 
 namespace {
 
-enum Id { reading, stall, message, writable, history, launch, unknown, search };
+enum Id { reading, stall, message, writable, history, launch, single, unknown, search };
 
 bool waitsForStart(const CardState& card) {
     return card.stage == PipelineStage::waiting && !card.queued;
@@ -111,6 +111,15 @@ QList<Notice> cardNotices(const CardState& card, Date now) {
                 u"Diese Karte war schon eingesteckt, als Vasterline startete. Sie startet nur auf Klick."_s,
                 u"This card was inserted before Vasterline started. It only starts on click."_s),
             .symbol = Symbol::info,
+            .color = DS::warn};
+    if (waitsForStart(card) && !card.countdown && !card.knownBackup() && !card.hasCopies() && card.prepared &&
+        card.prepared->destinations.size() == 1)
+        notices << Notice{
+            .id = single,
+            .text = ui(u"Nur „%1“ ist als Ziel angeschlossen. Die Karte braucht zwei Platten."_s,
+                       u"Only “%1” is connected as a destination. The card needs two drives."_s,
+                       card.prepared->destinations.first().destination.name),
+            .symbol = Symbol::warning,
             .color = DS::warn};
     if (isUnknown(card))
         notices << Notice{.id = unknown,

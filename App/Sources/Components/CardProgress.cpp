@@ -35,6 +35,12 @@ bool isBrokenOff(const CardState& card) {
     return isEnding && card.progress->phase == JobPhase::copying;
 }
 
+// Whether a drive has dropped out of the copy whose clips are tested now.
+bool lacksACopy(const CardState& card) {
+    const qsizetype copies = card.progress->perDestination.size();
+    return copies > 0 && card.prepared && copies < card.prepared->destinations.size();
+}
+
 }  // namespace
 
 double CardProgress::copied(const CardState& card) {
@@ -85,8 +91,11 @@ CardProgress ofStage(const CardState& card) {
         case PipelineStage::analysing: {
             const quint64 bytes = std::min(progress.bytesDone, progress.bytesTotal);
             return {.fraction = 1,
-                    .phase = ui(u"Gesichert. Clips prüfen %1 / %2"_s, u"Backed up. Checking clips %1 / %2"_s,
-                                progress.filesDone, progress.filesTotal),
+                    .phase = lacksACopy(card) ? ui(u"Clips prüfen %1 / %2"_s, u"Checking clips %1 / %2"_s,
+                                                   progress.filesDone, progress.filesTotal)
+                                              : ui(u"Gesichert. Clips prüfen %1 / %2"_s,
+                                                   u"Backed up. Checking clips %1 / %2"_s, progress.filesDone,
+                                                   progress.filesTotal),
                     .secondsLeft = secondsFor(double(progress.bytesTotal - bytes), progress.bytesPerSecond),
                     .analysis = done};
         }

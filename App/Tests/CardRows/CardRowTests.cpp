@@ -90,6 +90,17 @@ TEST_F(CardRowTests, SaysWhyAnUnknownCardDoesNotStart) {
     EXPECT_EQ(notices(), QStringList());
 }
 
+// Whoever starts it by a click shall know, as whoever sees it count down.
+TEST_F(CardRowTests, SaysThatACardGoesToOneDriveOnly) {
+    card.prepared->destinations.resize(1);
+    card.prepared->destinations.first().destination.name = u"FILM_A"_s;
+    EXPECT_EQ(notices(),
+              QStringList{u"Only “FILM_A” is connected as a destination. The card needs two drives."_s});
+    card.countdown = 5;
+    EXPECT_EQ(notices(), QStringList());
+    EXPECT_EQ(content().countdown, u"Copy starts in 5 s, only to “FILM_A”"_s);
+}
+
 TEST_F(CardRowTests, OffersWhatCanBeDoneNow) {
     EXPECT_EQ(buttons(), QStringList({u"Don't copy"_s, u"Start now"_s}));
     card.checkingExisting = 0.995;

@@ -87,6 +87,15 @@ TEST(CardProgress, ShowsClipChecksApart) {
     EXPECT_EQ(progress.analysis, 0.25);
 }
 
+TEST(CardProgress, CallsNoCardBackedUpThatLacksACopy) {
+    CardState tested = card(PipelineStage::analysing, {.perDestination = {1, 1}});
+    tested.prepared = PreparedCard{.destinations = {{}, {}}};
+    const QString whole = CardProgress::of(tested).phase;
+    tested.progress->perDestination = {1};
+    EXPECT_NE(CardProgress::of(tested).phase, whole);
+    EXPECT_TRUE(whole.endsWith(CardProgress::of(tested).phase));
+}
+
 TEST(EtaSmoother, FollowsOnlyWhatHasDriftedAway) {
     const struct {
         double shown, target, expected;

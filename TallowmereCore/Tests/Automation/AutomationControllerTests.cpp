@@ -454,6 +454,13 @@ TEST(AutomationController, KeepsNoFilesOfFinishedCards) {
     ASSERT_TRUE(happens([&] { return queue.isCopying(card); }));
     EXPECT_EQ(card->state().prepared->scan.files.size(), 1);
     queue.finish(card, CardStatus::verified);
+
+    // Nor of one that was left out, or has left its reader without a copy.
+    const auto leftOut = queue.add({.name = u"B001"_s});
+    queue.controller.cancel(leftOut, false);
+    EXPECT_TRUE(leftOut->state().prepared->scan.files.isEmpty());
+    queue.controller.prepare(leftOut);
+    EXPECT_EQ(queue.settled(leftOut)->state().prepared->scan.files.size(), 1);
 }
 
 TEST(AutomationController, LeavesAStartedCardInItsProject) {

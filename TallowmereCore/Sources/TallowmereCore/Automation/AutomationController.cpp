@@ -261,7 +261,10 @@ void AutomationController::remove(const CardItemPtr& card) {
     if (card->state().isRunning()) return;
     d->preparation.cancel(card);
     if (card->state().result) return d->board.remove(card);
-    d->board.change(card, [](CardState& state) { state.stage = PipelineStage::cancelled; });
+    d->board.change(card, [](CardState& state) {
+        state.stage = PipelineStage::cancelled;
+        state.forgetFiles();
+    });
     if (card->state().sight) putAway(*card->state().sight);
 }
 

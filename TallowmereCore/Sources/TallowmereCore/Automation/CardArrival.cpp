@@ -294,6 +294,7 @@ void CardArrival::unmounted(const DiskInfo& disk) {
             card->change([](CardState& state) {
                 state.stage = PipelineStage::cancelled;
                 state.message = text("Karte entfernt", "card removed");
+                state.forgetFiles();
             });
         }
     }

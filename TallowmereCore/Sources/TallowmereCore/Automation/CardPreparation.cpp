@@ -215,6 +215,7 @@ void CardPreparation::cancel(const CardItemPtr& card) {
     board.change(card, [](CardState& state) {
         state.queued = false;
         if (!state.isFinished()) state.stage = PipelineStage::cancelled;
+        if (state.stage == PipelineStage::cancelled) state.forgetFiles();
     });
     board.noteFate(card, CardFate::leftOut);
     scheduler.remove(card);

@@ -461,7 +461,11 @@ void CardRun::analyse() {
     const QString stills = Stills::cardFolder(record, project->name, context->history->cards());
     ClipStage stage(card, copies, options, stills, project->settings.language, pipeline.cancel);
     stage.patience = pipeline.patience;
-    stage.onProgress = [&](const CopyProgress& progress) { tell(PipelineStage::analysing, progress); };
+    // It also says how many drives hold the card: nobody shall read that it is backed up when one is missing.
+    stage.onProgress = [&](CopyProgress progress) {
+        progress.perDestination = QList<double>(copies.size(), 1);
+        tell(PipelineStage::analysing, progress);
+    };
     const ClipStage::Result found = stage.run();
     issues << found.issues;
 
