@@ -40,12 +40,13 @@ CardRowContent notCopiedRow(const KnownCard& card, bool hasNamesake) {
 
 CardRowContent cardRow(const CardRowState& state) {
     const CardState& card = state.card;
+    const CardStanding standing = state.standing.value_or(standingOf(card));
     CardRowContent content{.id = card.id,
                            .kind = symbolOf(CardKind::unknown),
                            .roll = card.roll(),
                            .camera = card.cameraName(),
                            .volume = card.volumeName(),
-                           .state = CardVisualState::of(state.standing)};
+                           .state = CardVisualState::of(standing)};
     if (card.prepared) {
         const CardPlan& plan = card.prepared->plan;
         content.kind = symbolOf(plan.card.kind);
@@ -58,9 +59,9 @@ CardRowContent cardRow(const CardRowState& state) {
     content.headline = u"%1, %2, %3"_s.arg(content.roll, card.cameraName(), content.state.word());
     content.progress = copyBars(card, state.volumes);
     content.notices = cardNotices(card, state.now);
-    if (state.standing.situation == CardSituation::doubtful)
+    if (standing.situation == CardSituation::doubtful)
         content.notices << Notice{.id = -1,  // none of the card's own
-                                  .text = state.standing.reason->current(),
+                                  .text = standing.reason->current(),
                                   .symbol = Symbol::warning,
                                   .color = DS::warn};
     content.existingCopies = existingCopies(card);

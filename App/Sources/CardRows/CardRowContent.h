@@ -10,8 +10,8 @@
 // One card of the queue, and what its row needs to know besides.
 struct CardRowState {
     CardState card;
-    CardStanding standing = standingOf(card);  // the application may know more of it than its queue
-    QList<VolumeInfo> volumes;  // those that are mounted
+    std::optional<CardStanding> standing;  // what the application knows, else what the card itself tells
+    QList<VolumeInfo> volumes;             // those that are mounted
     GlobalSettings global;
     QStringList lockTestedModels;  // cameras on which the card lock is known to work
     bool canTest = false;          // readers and drives, right now

@@ -191,7 +191,9 @@ TEST_F(FilmSetPlaces, AllSayTheSame) {
         if (what.isEmpty()) continue;
         day << what;
         if (isLong) printf("%4lld s  %s\n", since.elapsed() / 1000, qUtf8Printable(what)), fflush(stdout);
-        if (set->random(4) == 0) continue;
+        // Sometimes the next thing happens before the queue is done with this one. A drive that has lost
+        // something stays until somebody had a chance to see it.
+        if (set->random(4) == 0 && !what.contains(u"is deleted"_s)) continue;
         crew->settle();
         check();
     }

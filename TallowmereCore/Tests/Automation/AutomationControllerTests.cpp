@@ -541,6 +541,25 @@ TEST(AutomationController, ALostCopyDoesNotComeBackBecauseItsDriveLeaves) {
     EXPECT_TRUE(isMissing());
 }
 
+// Once the drive has left, nobody could see it any more.
+TEST(AutomationController, SeesThatACopyIsGoneWhateverItsCardWaitsFor) {
+    TestQueue queue;
+    FakeDisks disks;
+    disks.add({.name = u"sdb1"_s, .volumeUUID = queue.drive.uuid, .mountPath = queue.drive.mountPath});
+    CardRecord another = safeRecord(queue, queue.drive.uuid), unread = another;
+    another.id = QUuid::createUuid();
+    another.projectID = QUuid::createUuid();
+    unread.issues << Issue(Severity::warning, "slow-disk", text("a", "b"), std::nullopt, true);
+    for (CardRecord* record : {&another, &unread}) {
+        record->copies[1].pathInVolume = QString();  // its files were deleted
+        queue.context->history->upsert(*record);
+    }
+    queue.controller.recheckBackups(0);
+    for (const CardRecord& record : {another, unread})
+        EXPECT_TRUE(
+            happens([&] { return queue.context->history->record(record.id)->driveCount() == 1; }, 10s));
+}
+
 // A long history takes long: what is in a reader, and what was copied last, does not wait for it.
 TEST(AutomationController, LooksAtTheCardsInTheReadersFirst) {
     TestQueue queue;

@@ -134,3 +134,20 @@ TEST_F(CardStandingsTests, ACardThatWentBeforeItsCopyIsNotForgotten) {
     EXPECT_FALSE(listed().isPutAway());
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
 }
+
+// Somebody has chosen the next project, and puts the card in once more.
+TEST_F(CardStandingsTests, ACardOfAnotherProjectIsAsItsCopies) {
+    CardRecord record = copied({"1.mov"});
+    record.projectID = QUuid::createUuid();
+    history.upsert(record);
+    const CardItemPtr item = queue.add({.name = "CARD"});
+    EXPECT_EQ(queue.controller.standings().of(item).situation, CardSituation::waiting);
+    item->change([&](CardState& card) {
+        card.volume = VolumeInfo{.name = record.cardName, .uuid = record.cardVolumeUUID};
+        card.prepared->plan.fingerprint = record.fingerprint;
+    });
+    EXPECT_EQ(queue.controller.standings().of(item).situation, CardSituation::known);
+    record.copies.removeLast();
+    history.upsert(record);
+    EXPECT_EQ(queue.controller.standings().of(item).reason, record.notSafeReason());
+}

@@ -1,5 +1,7 @@
 #include "Kit/FilmCrew.h"
 
+#include <QFile>
+
 #include "Cards/ShootDay.h"
 #include "Kit/Eventually.h"
 
@@ -46,8 +48,35 @@ void FilmCrew::settle() {
         if (!isEachCardKnown()) quietSince = now;
         return quietSince != now;
     });
+    noticeLosses();
     if (!isQuiet) qWarning("The queue finds no rest:\n%s", qUtf8Printable(state()));
     set.look();
+}
+
+// The application looks at the copies every minute. Nobody waits for that here.
+void FilmCrew::noticeLosses() {
+    QMap<QString, QString> mounted;  // the drives, by UUID
+    for (const FilmSet::Drive& drive : set.drives)
+        if (const auto volume = queue().context()->volumes->volumeFor(drive.disk->path());
+            drive.disk->isConnected() && volume)
+            mounted[volume->id()] = volume->mountPath;
+    const auto isNoticed = [&](const CardRecord& record) {
+        return std::ranges::all_of(record.copies, [&](const VerifiedCopy& copy) {
+            const QString drive = mounted.value(copy.volumeUUID.value_or(QString()));
+            return copy.lostAt || drive.isEmpty() || QFile::exists(drive + u'/' + *copy.pathInVolume);
+        });
+    };
+    auto asked = std::chrono::steady_clock::time_point();
+    happens(
+        [&] {
+            if (std::ranges::all_of(history().cards(), isNoticed)) return true;
+            if (std::chrono::steady_clock::now() - asked > 1s) {
+                queue().recheckBackups(0);
+                asked = std::chrono::steady_clock::now();
+            }
+            return false;
+        },
+        30s);
 }
 
 // Each project has two of the three drives. One that was erased has to be chosen again.

@@ -32,6 +32,7 @@ private:
     ProjectStore& projects() const { return *queue().context()->projects; }
     bool isEachCardKnown() const;
     void useDrives();
+    void noticeLosses();
 
     FilmSet& set;
     const std::function<AutomationController&()> queue;

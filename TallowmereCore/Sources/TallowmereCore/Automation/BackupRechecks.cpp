@@ -17,10 +17,11 @@ std::chrono::duration<double> since(const std::optional<std::chrono::steady_cloc
     return moment ? std::chrono::steady_clock::now() - *moment : std::chrono::hours(24 * 365);
 }
 
-// The newest first: those of today are in everybody's hands, whatever their project.
-QList<CardRecord> safeOnes(const History& history) {
+// The newest first: those of today are in everybody's hands, whatever their project. Also those that wait for
+// somebody to read a notice: they may be called safe when the drive is long gone.
+QList<CardRecord> copiedOnes(const History& history) {
     QList<CardRecord> records = history.cards();
-    records.removeIf([](const CardRecord& record) { return !record.wasSafeToFormat(); });
+    records.removeIf([](const CardRecord& record) { return record.copies.isEmpty(); });
     std::ranges::stable_sort(records, std::greater(), &CardRecord::createdAt);
     return records;
 }
@@ -60,7 +61,7 @@ void BackupRechecks::look(bool atCards, bool newRound) {
     const auto work = [context = board.context, first, newRound, rest = std::exchange(rest, {})] {
         Turn turn{.rest = rest, .isOfRound = newRound || !rest.isEmpty()};
         if (newRound) {
-            turn.rest = safeOnes(*context->history);
+            turn.rest = copiedOnes(*context->history);
             turn.safeOnes.emplace();
             for (const CardRecord& record : std::as_const(turn.rest)) turn.safeOnes->insert(record.id);
         }
