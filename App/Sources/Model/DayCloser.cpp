@@ -341,6 +341,7 @@ DayVerdict DayCloser::verdict() const {
                     .doubt = standings.doubt(),
                     .missing = missingCards(),
                     .areDrivesOut = drives().isEmpty()};
+    day.others = otherProjects(day.cards, state_.project, *parts.controller.context()->projects);
     for (const CardRecord& card : cards()) {
         day.toCheck << card.id;
         if (wasStopped(card)) day.stopped << card.id;

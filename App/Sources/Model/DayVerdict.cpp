@@ -1,6 +1,7 @@
 #include "Model/DayVerdict.h"
 
 #include "Design/Fmt.h"
+#include "Projects/ProjectStore.h"
 
 namespace {
 
@@ -27,7 +28,7 @@ public:
 
     std::optional<Finding> finding(const KnownCard& card) const {
         const auto lacks = [&](Lack lack, const QString& reason) {
-            return std::optional(Finding{card.name(), lack, reason});
+            return std::optional(Finding{nameOf(card, day.others), lack, reason});
         };
         if (isEmpty(card)) return std::nullopt;
         const bool isCopied = isAsItsRecord(card);
@@ -158,6 +159,19 @@ QString names(const Findings& findings, Lack lack) {
 }
 
 }  // namespace
+
+OtherProjects otherProjects(const QList<KnownCard>& cards, const QUuid& own, const ProjectStore& projects) {
+    OtherProjects names;
+    for (const KnownCard& card : cards)
+        if (const auto id = card.project(); id && *id != own)
+            if (const auto project = projects.project(*id)) names[*id] = project->name;
+    return names;
+}
+
+QString nameOf(const KnownCard& card, const OtherProjects& others) {
+    const QString project = others.value(card.project().value_or(QUuid()));
+    return project.isEmpty() ? card.name() : u"%1 (%2)"_s.arg(card.name(), project);
+}
 
 DayVerdict dayVerdict(const DayAtItsEnd& day) {
     Findings findings;

@@ -4,9 +4,17 @@
 #include "Components/CardVisualState.h"
 #include "Reports/DayCloseResult.h"
 
+class ProjectStore;
+
+// The projects of these cards by name, without the given one. Two projects can have the same rolls.
+using OtherProjects = QMap<QUuid, QString>;
+OtherProjects otherProjects(const QList<KnownCard>& cards, const QUuid& own, const ProjectStore& projects);
+QString nameOf(const KnownCard& card, const OtherProjects& others);  // "A001", else "A001 (Northern Light)"
+
 // Everything on which the last sentence of a shooting day depends, as it is at that moment.
 struct DayAtItsEnd {
     QList<KnownCard> cards;  // of the day, whatever their project
+    OtherProjects others;
     DayCloseResult check;
     QSet<QUuid> toCheck;         // the records whose copies the check is about
     QSet<QUuid> lost;            // those that no longer lay on two drives when these were to be ejected

@@ -157,6 +157,10 @@ TEST_F(DayVerdictTests, CardsOfOtherProjectsOnlyHaveToBeSafe) {
     EXPECT_EQ(dayVerdict(day).state, CardVisualState::safe);
     other.copies.removeLast();
     missingAfter("one copy", see, "X001");
+    other.projectID = QUuid::createUuid();
+    day.others[other.projectID] = "Second";
+    other.roll = "A001";
+    missingAfter("with a roll of the same name", see, "A001 (Second)");
 }
 
 TEST_F(DayVerdictTests, ACardInTheQueueIsNotForgotten) {

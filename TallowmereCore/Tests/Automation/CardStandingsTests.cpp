@@ -73,6 +73,19 @@ TEST_F(CardStandingsTests, WhatWasSeenOfACardSinceCounts) {
     }
 }
 
+TEST_F(CardStandingsTests, ACardWithoutAnIDIsKnownByItsContent) {
+    const auto pulled = [&](const QString& fingerprint) {
+        const CardSight sight{.name = "UNTITLED", .isRead = true, .fingerprint = fingerprint};
+        history.seen.see(sight);
+        return sight.id;
+    };
+    pulled("same");
+    const QUuid again = pulled("same"), other = pulled("other");
+    history.seen.settle(again);  // it was copied
+    ASSERT_EQ(history.seen.cards().size(), 1);
+    EXPECT_EQ(history.seen.cards().first().id, other);
+}
+
 TEST_F(CardStandingsTests, OneCopyIsNoBackup) {
     const CardRecord record = copied({"1.mov"});
     const auto after = [&](auto change) {

@@ -63,6 +63,8 @@ TEST_F(ArchiveTest, GoesByDayAndRollAndTakesTheReportsAlong) {
     EXPECT_EQ(stopped.reportsCopied.size(), 2);
     EXPECT_TRUE(run({}, volume).ok());
     EXPECT_FALSE(run({CardRecord{.roll = u"never copied"_s}}, volume).ok());
+    cards[1].startedFiles = {{u"new.mov"_s, 1}};
+    EXPECT_EQ(run({cards[1]}, volume).notCopied, QStringList{u"A001"_s});
     // A card that was pulled before its copy began has no record.
     film.context->history->seen.see(
         {.name = u"UNTITLED"_s, .projectID = film.project().id, .roll = u"A009"_s});

@@ -7,8 +7,11 @@ namespace {
 // Cards that nobody wanted to copy pile up over the years. The oldest are forgotten first.
 constexpr qsizetype most = 200;
 
+// Of two cards without a volume UUID, only the very same content tells.
 bool isSameCard(const CardSight& a, const CardSight& b) {
-    return a.id == b.id || (a.volumeUUID && a.volumeUUID == b.volumeUUID);
+    if (a.id == b.id) return true;
+    if (a.volumeUUID || b.volumeUUID) return a.volumeUUID == b.volumeUUID;
+    return a.isRead && b.isRead && a.fingerprint && a.fingerprint == b.fingerprint;
 }
 
 }  // namespace

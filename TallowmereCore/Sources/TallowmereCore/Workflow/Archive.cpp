@@ -21,11 +21,12 @@ Archive::Result Archive::run(const QList<CardRecord>& records, const Project& pr
     };
     Result result;
     QList<CardRecord> cards;
-    for (const CardRecord& card : records)
-        if (!card.copies.isEmpty())
-            cards << card;
-        else if (!context->history->laterBackup(card))
+    for (const CardRecord& card : records) {
+        if (!card.copies.isEmpty()) cards << card;
+        // It may have come back with clips whose copy was stopped.
+        if (card.copies.isEmpty() ? !context->history->laterBackup(card) : card.holdsMore())
             result.notCopied << card.roll;
+    }
     for (const CardSight& card : context->history->seen.cards())
         if (card.projectID == project.id && card.fate != CardFate::leftOut)
             result.notCopied << card.roll.value_or(card.name);
