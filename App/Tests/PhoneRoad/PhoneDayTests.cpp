@@ -9,7 +9,6 @@
 #include "Kit/Eventually.h"
 #include "Kit/Keyring.h"
 #include "Kit/TestDrive.h"
-#include "Kit/TestProduction.h"
 #include "Platform/Preferences.h"
 
 using namespace std::chrono_literals;
@@ -106,7 +105,8 @@ TEST(PhoneRoad, TellsOfEachCardWhatTheWindowTells) {
     first.eject();
     TestDrive second(
         {.name = "A001", .fileSystem = "exfat", .faulty = true});  // nobody has changed its label
-    TestProduction::shoot(second.path(), u"A002C001_260301CD"_s, 1);
+    camera.format(second.path());
+    camera.shoot(second.path());
     second.eject();
     const Keyring keyring;
     Preferences::set(u"remote.fromAnywhere"_s, false);

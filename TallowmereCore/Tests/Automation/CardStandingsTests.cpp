@@ -48,6 +48,16 @@ protected:
 
 }  // namespace
 
+TEST_F(CardStandingsTests, ADriveHoldsClipsWhenSomebodyHasSeenThem) {
+    const auto holdsClips = [&] { return queue.controller.standings().holdsClips({.uuid = u"CARD"_s}); };
+    history.seen.see({.volumeUUID = "CARD", .name = "CARD"});  // it has only come
+    EXPECT_FALSE(holdsClips());
+    see({{"1.mov"}}, CardFate::inserted);
+    EXPECT_TRUE(holdsClips());
+    see({{"1.mov"}}, CardFate::leftOut);
+    EXPECT_FALSE(holdsClips());
+}
+
 TEST_F(CardStandingsTests, WhatWasSeenOfACardSinceCounts) {
     const CardRecord record = copied({"1.mov", "2.mov"});
     EXPECT_EQ(of(record), CardSituation::safe);

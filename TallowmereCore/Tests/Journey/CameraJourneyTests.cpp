@@ -130,8 +130,7 @@ TEST_P(CameraJourney, AnotherShootWithTheSameNamesGetsItsOwnFolder) {
 // Ends the process as soon as a file has got a name that ends so.
 const char* lastName = nullptr;
 
-// The program ends while it copies a card that the camera has gone on with, and before it starts again the
-// camera goes on with it once more.
+// The program ends while it copies a card, and the camera goes on with that before it starts again.
 TEST(KilledCopy, IsPutRightByTheNextOne) {
     NEEDS_DISKS();
     TestDrive card{{.name = "CARD"}}, driveA{{.name = "FILM_A"}}, driveB{{.name = "FILM_B"}};
@@ -143,9 +142,8 @@ TEST(KilledCopy, IsPutRightByTheNextOne) {
         return film.record(film.run(prepared, {.analyseClips = false}).record.id);
     };
     Camera camera(Camera::Model::fx6);
-    camera.shoot(card.path(), 2);
-    const CardRecord first = copy();
-    for (const char* name : {".old", "MEDIAPRO.XML", ".mhl", "ascmhl_chain.xml"}) {
+    std::optional<CardRecord> first;
+    for (const char* name : {"MEDIAPRO.XML", ".old", "MEDIAPRO.XML", ".mhl", "ascmhl_chain.xml"}) {
         SCOPED_TRACE(name);
         camera.shoot(card.path());
         const pid_t child = fork();
@@ -160,7 +158,9 @@ TEST(KilledCopy, IsPutRightByTheNextOne) {
 
         camera.shoot(card.path());
         const CardRecord record = copy();
-        EXPECT_EQ(record.id, first.id);
+        if (!first) first = record;
+        EXPECT_EQ(record.id, first->id);
+        EXPECT_EQ(record.rollFolder, first->rollFolder);
         EXPECT_EQ(record.notSafeReason().value_or(LText()).en.toStdString(), "");
         EXPECT_EQ(record.copies.size(), 2);
         for (const VerifiedCopy& copy : record.copies)

@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFile>
 
+#include "Cards/MediaTypes.h"
 #include "Hashing/Hashing.h"
 #include "History/FileDates.h"
 #include "Kit/CameraFiles.h"
@@ -330,6 +331,24 @@ TEST_F(CardPlannerTest, GoesOnWithAnInterruptedCopy) {
     EXPECT_EQ(plan.rollPath(), "A001_2");
     EXPECT_EQ(codes(plan.issues), (QStringList{"roll-exists", "copy-resumed"}));
     EXPECT_EQ(plan.resumed->matchedFiles, 0);
+}
+
+// It ended before the first clip was copied, and the camera has written its small files again since.
+TEST_F(CardPlannerTest, KnowsTheSmallFilesOfAnInterruptedCopy) {
+    Camera camera(Camera::Model::fx6);
+    camera.shoot(card.path());
+    const CardPlan first = plan();
+    remember(first, false);
+    copy(first, driveA.path("A001"), first.scan.files.size());
+    for (const ScannedFile& file : first.scan.files)
+        if (MediaTypes::isFootage(file.relativePath)) QFile::remove(driveA.path("A001/" + file.relativePath));
+    camera.shoot(card.path());
+    EXPECT_EQ(plan().rollPath(), "A001");
+    EXPECT_EQ(codes(plan().issues), QStringList{"copy-resumed"});
+
+    // Another card's index has another date.
+    TestFiles::setModified(driveA.path("A001/XDROOT/MEDIAPRO.XML"), clock.now());
+    EXPECT_EQ(plan().rollPath(), "A001_2");
 }
 
 // The copy was stopped at once, and another card of the same roll number came meanwhile.

@@ -8,6 +8,7 @@
 #include "Cards/MediaTypes.h"
 #include "Files/AppLog.h"
 #include "Files/RawIO.h"
+#include "History/FileDates.h"
 #include "Planning/SameContent.h"
 #include "Scan/FileScanner.h"
 #include "Support/Paths.h"
@@ -25,12 +26,13 @@ bool nonEmptyDir(const QString& folder) {
     return false;
 }
 
-// Whether a folder holds no other files than those of the card.
-bool holdsOnly(const ScanResult& card, const QString& folder, Heartbeat& heart) {
+// Whether a folder holds no other files than those of the card, now or when its copy was stopped.
+bool holdsOnly(const ScanResult& card, const QStringList& before, const QString& folder, Heartbeat& heart) {
     const ScanResult there = FileScanner().scan(folder, [&] { heart.beat(); });
     if (!there.unreadable.isEmpty()) return false;
     QSet<QString> paths;  // drives may spell them in another Unicode form
     for (const ScannedFile& file : card.files) paths.insert(Text::composed(file.relativePath));
+    for (const QString& path : before) paths.insert(Text::composed(path));
     return std::ranges::all_of(there.files, [&](const ScannedFile& file) {
         return paths.contains(Text::composed(file.relativePath));
     });
@@ -55,9 +57,10 @@ bool CardOnDrives::Drive::holds(const QString& folder, const CardOnDrives& card)
 CardOnDrives::Comparison CardOnDrives::Drive::compare(const QString& folder, const CardOnDrives& card) {
     if (!holds(folder, card)) return {};
     if (!compared.contains(folder))
-        compared[folder] = ask(Comparison(), card, [folder, scan = card.scan](Heartbeat& heart) {
-            return CardOnDrives::compare(scan, folder, heart);
-        });
+        compared[folder] =
+            ask(Comparison(), card, [folder, scan = card.scan, begun = card.begun](Heartbeat& heart) {
+                return CardOnDrives::compare(scan, begun, folder, heart);
+            });
     return compared[folder];
 }
 
@@ -69,12 +72,21 @@ bool CardOnDrives::Drive::canContinue(const QString& folder, Claim claim, const 
     if (claim == Claim::stopped && found.hasOwnClip) return true;
     if (found.different > 0) return false;
     // Something lies there, and whoever does not answer can't say what.
-    return ask(false, card,
-               [folder, scan = card.scan](Heartbeat& heart) { return holdsOnly(scan, folder, heart); });
+    return ask(false, card, [folder, scan = card.scan, before = card.begun.sizes.keys()](Heartbeat& heart) {
+        return holdsOnly(scan, before, folder, heart);
+    });
 }
 
-CardOnDrives::Comparison CardOnDrives::compare(const ScanResult& card, const QString& folder,
-                                               Heartbeat& heart) {
+// Copies keep the dates of the card.
+bool CardOnDrives::Begun::has(const QString& path, const struct stat& file) const {
+    constexpr qint64 tolerance = 2;  // seconds: FAT counts in steps of two
+    const auto date = dates.constFind(path);
+    return date != dates.constEnd() && sizes.value(path) == quint64(file.st_size) &&
+           std::abs(*date - qint64(file.st_mtim.tv_sec)) <= tolerance;
+}
+
+CardOnDrives::Comparison CardOnDrives::compare(const ScanResult& card, const Begun& begun,
+                                               const QString& folder, Heartbeat& heart) {
     const bool clipsTell = std::ranges::any_of(
         card.files, [](const ScannedFile& file) { return MediaTypes::isFootage(file.relativePath); });
     Comparison result;
@@ -84,8 +96,11 @@ CardOnDrives::Comparison CardOnDrives::compare(const ScanResult& card, const QSt
         heart.beat();
         if (!status) continue;
         const bool isSame = S_ISREG(status->st_mode) && quint64(status->st_size) == file.size;
-        ++(isSame ? result.same : result.different);
-        if (clipsTell && !MediaTypes::isFootage(file.relativePath)) continue;
+        const bool isOlder = !isSame && S_ISREG(status->st_mode) &&
+                             !MediaTypes::isFootage(file.relativePath) &&
+                             begun.has(file.relativePath, *status);
+        ++(isSame || isOlder ? result.same : result.different);
+        if (isOlder || (clipsTell && !MediaTypes::isFootage(file.relativePath))) continue;
         if (isSame)
             shared << file;
         else
@@ -107,8 +122,10 @@ CardOnDrives::Comparison CardOnDrives::compare(const ScanResult& card, const QSt
 }
 
 CardOnDrives::CardOnDrives(const ScanResult& scan, const QList<QString>& roots,
-                           std::chrono::duration<double> patience)
+                           std::chrono::duration<double> patience, const std::optional<CardRecord>& stopped)
     : scan(scan), patience(patience) {
+    if (stopped && stopped->startedFiles)
+        begun = {*stopped->startedFiles, FileDates::of(*stopped->startedFiles, stopped->startedDates)};
     for (const QString& root : roots) drives.emplace_back(root);
 }
 

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <sys/stat.h>
+
 #include <QHash>
 
+#include "History/CardRecord.h"
 #include "Scan/ScanResult.h"
 #include "Support/TimedCall.h"
 
@@ -11,7 +14,10 @@
 // once for each folder. After a drive was silent for too long, everything else on it counts as absent.
 class CardOnDrives {
 public:
-    CardOnDrives(const ScanResult& scan, const QList<QString>& roots, std::chrono::duration<double> patience);
+    // `stopped` is the record of the card's last copy, if that came to no end: cameras write their small
+    // files again, so those may lie there as they were then.
+    CardOnDrives(const ScanResult& scan, const QList<QString>& roots, std::chrono::duration<double> patience,
+                 const std::optional<CardRecord>& stopped = std::nullopt);
 
     // The names of the drives on which the folder holds anything, in the order of the drives.
     QList<QString> holding(const QList<QString>& folder);
@@ -37,7 +43,14 @@ private:
         bool hasOwnClip = false;    // or whatever else tells whose folder it is
         bool hasOtherClip = false;  // of the same name
     };
-    static Comparison compare(const ScanResult& card, const QString& folder, Heartbeat& heart);
+    struct Begun {
+        QMap<QString, quint64> sizes;
+        QMap<QString, qint64> dates;
+
+        bool has(const QString& path, const struct stat& file) const;
+    };
+    static Comparison compare(const ScanResult& card, const Begun& begun, const QString& folder,
+                              Heartbeat& heart);
 
     class Drive {
     public:
@@ -62,6 +75,7 @@ private:
     auto askAll(Question question);
 
     const ScanResult scan;
+    Begun begun;
     const std::chrono::duration<double> patience;
     std::vector<Drive> drives;
 };
