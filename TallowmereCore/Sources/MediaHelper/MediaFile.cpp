@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cctype>
 #include <cerrno>
 #include <cmath>
 #include <cstring>
@@ -274,7 +275,8 @@ bool MediaFile::isTransport(int64_t place, int64_t end) const {
 bool MediaFile::isChunk(int64_t place) const {
     uint8_t name[4] = {};
     readAt(place, name, sizeof name);
-    return std::all_of(std::begin(name), std::end(name), [](uint8_t c) { return c >= ' ' && c < 0x7f; });
+    return std::all_of(std::begin(name), std::end(name),
+                       [](uint8_t c) { return std::isalnum(c) || c == ' ' || c == '_'; });
 }
 
 bool MediaFile::beginsWithChunks() const {
