@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cctype>
 #include <cerrno>
 #include <cmath>
 #include <cstring>
@@ -31,6 +32,17 @@ void freeIO(AVIOContext* io) {
 
 int64_t startOf(const AVStream& stream) {
     return stream.start_time == AV_NOPTS_VALUE ? 0 : stream.start_time;
+}
+
+// Whether an H.264 picture needs no other.
+bool isKeyPicture(const AVPacket& packet) {
+    for (int i = 3; i < packet.size; ++i) {
+        if (packet.data[i - 3] != 0 || packet.data[i - 2] != 0 || packet.data[i - 1] != 1) continue;
+        const int kind = packet.data[i] & 0x1f;
+        constexpr int slice = 1, keySlice = 5;
+        if (kind >= slice && kind <= keySlice) return kind == keySlice;
+    }
+    return false;
 }
 
 int refuseToOpen(AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) {
@@ -77,6 +89,11 @@ bool MediaFile::isQuickTime() const {
 
 bool MediaFile::isMXF() const {
     return std::strcmp(context->iformat->name, "mxf") == 0;
+}
+
+bool MediaFile::isAtom() const {
+    const AVDictionaryEntry* pattern = av_dict_get(context->metadata, "operational_pattern_ul", nullptr, 0);
+    return pattern && std::strncmp(pattern->value, "060e2b34.04010102.0d010201.10", 29) == 0;
 }
 
 bool MediaFile::isTransportStream() const {
@@ -128,6 +145,9 @@ bool MediaFile::select(const AVStream& selected, int64_t time) {
 bool MediaFile::select(const std::vector<const AVStream*>& selected, const AVStream& guide, int64_t time) {
     for (unsigned i = 0; i < context->nb_streams; ++i) context->streams[i]->discard = AVDISCARD_ALL;
     for (const AVStream* stream : selected) context->streams[stream->index]->discard = AVDISCARD_DEFAULT;
+    isExact = isAtom() &&
+              (guide.codecpar->codec_id == AV_CODEC_ID_H264 || guide.codecpar->codec_id == AV_CODEC_ID_DNXHD);
+    if (isExact) context->flags |= AVFMT_FLAG_NOPARSE;
     const bool isFound = av_seek_frame(context.get(), guide.index, time, AVSEEK_FLAG_BACKWARD) >= 0;
     item = selectedPlace = avio_tell(context->pb);
     hole.reset();
@@ -142,6 +162,7 @@ Packet MediaFile::next() {
     const bool isThere = error >= 0;
     isBrokenOff = !isThere && error != AVERROR_EOF;
     if (looksForHoles && !hole) followItems(isThere ? packet.get() : nullptr);
+    if (isThere && isExact && isKeyPicture(*packet)) packet->flags |= AV_PKT_FLAG_KEY;
     return isThere ? std::move(packet) : nullptr;
 }
 
@@ -233,13 +254,19 @@ bool MediaFile::isTransport(int64_t place, int64_t end) const {
         }
     if (length == 0) return false;  // the beginning was overwritten
 
-    constexpr int64_t padding = 1 << 16;  // behind the last packet
+    // Some recorders fill up the last block of the file.
+    const auto isPadding = [&](int64_t from) {
+        uint8_t rest[6144] = {};
+        return from + int64_t(sizeof rest) >= size &&
+               std::all_of(rest, rest + readAt(from, rest, sizeof rest),
+                           [&](uint8_t byte) { return byte == rest[0] && (byte == 0 || byte == 0xff); });
+    };
     std::vector<uint8_t> bytes(size_t(length) << 10);
     for (place = start + std::max<int64_t>(0, place - start) / length * length; place < end;
          place += int64_t(bytes.size())) {
         const auto count = int64_t(readAt(place, bytes.data(), bytes.size()));
         for (int64_t i = 0; i < std::min(count, end - place); i += length)
-            if (bytes[size_t(i)] != mark) return place + i + padding > size;
+            if (bytes[size_t(i)] != mark) return isPadding(place + i);
     }
     return true;
 }
@@ -248,7 +275,8 @@ bool MediaFile::isTransport(int64_t place, int64_t end) const {
 bool MediaFile::isChunk(int64_t place) const {
     uint8_t name[4] = {};
     readAt(place, name, sizeof name);
-    return std::all_of(std::begin(name), std::end(name), [](uint8_t c) { return c >= ' ' && c < 0x7f; });
+    return std::all_of(std::begin(name), std::end(name),
+                       [](uint8_t c) { return std::isalnum(c) || c == ' ' || c == '_'; });
 }
 
 bool MediaFile::beginsWithChunks() const {

@@ -92,6 +92,7 @@ private:
     bool isTransport(int64_t place, int64_t end) const;
     bool isChunk(int64_t place) const;
     bool beginsWithChunks() const;
+    bool isAtom() const;  // an MXF file for a single track, whose pictures are one item
     void followItems(const AVPacket* packet);
 
     struct Descriptor {
@@ -105,6 +106,9 @@ private:
     int64_t bytesRead = 0;
     int failure = 0;
     bool isBrokenOff = false;
+    // The index says exactly where each picture lies. FFmpeg looks for their beginnings nevertheless, and
+    // takes an overwritten one for a part of another, unless it is told not to.
+    bool isExact = false;
     bool looksForHoles = false;  // only among the pictures of such files
     // The item behind the last one that was seen, and where there should have been one.
     int64_t item = 0;

@@ -113,6 +113,7 @@ TEST(ClipTester, FindsWhatIsMissingInLongClips) {
     const QString intra = u"-c:v libx264 -preset ultrafast -g 1 -b:v 6M"_s;
     const QString h264 = u"-c:v libx264 -preset ultrafast -g 25 -bf 2 -b:v 4M"_s;
     const QString hevc = u"-c:v libx265 -preset ultrafast -x265-params log-level=none:keyint=25 -b:v 3M"_s;
+    const QString motion = u"-c:v mjpeg -q:v 3 -c:a pcm_s16le"_s;
     const QString first = u"first frame cannot be decoded"_s, middle = u"middle frame cannot be decoded"_s,
                   last = u"last frame cannot be decoded"_s;
     struct Case {
@@ -132,6 +133,12 @@ TEST(ClipTester, FindsWhatIsMissingInLongClips) {
         {"hevc.mp4", hevc, 0.0005, 0.1, first},
         {"long.mts", h264, 0.45, 0.55, middle},
         {"long.mts", h264, 0.9, 1, last},
+        {"motion.avi", motion, 0.001, 0.1, first},
+        {"motion.avi", motion, 0.45, 0.55, middle},
+        {"motion.avi", motion, 0.9, 1, last},
+        {"film.mkv", h264, 0.4, 0.505, middle},
+        {"atom.mxf", u"-an -f mxf_opatom -c:v dnxhd -profile:v dnxhr_lb -pix_fmt yuv422p"_s, 0.4, 0.6,
+         middle},
         {"cut.mkv", h264, 0.6, 1, u"file is truncated"_s},
         {"cut.avi", u"-c:v mpeg4 -b:v 2M"_s, 0.6, 1, u"file is truncated"_s},
         {"cut.wav", u"-vn"_s, 0.6, 1, u"file is truncated"_s},
