@@ -285,6 +285,32 @@ TEST(AutomationController, ACamerasDriveWaitsForAClick) {
     EXPECT_TRUE(happens([&] { return controller.standings().holdsClips(first); }));
 }
 
+// It goes for a moment, which is no reason to call it lost.
+TEST(AutomationController, MountsACardReadOnlyWithoutAnAlarm) {
+    NEEDS_DISKS();
+    FakeDisks disks;
+    TestQueue queue;
+    const TestDrive place({.name = "UNTITLED"});
+    TestFiles::write(place.path("DCIM/100MEDIA/DJI_0001.MP4"), "film");
+    queue.volumes->set({.mountPath = place.path(),
+                        .name = "UNTITLED",
+                        .uuid = "CARD",
+                        .fileSystem = "exfat",
+                        .capacity = 64'000'000'000,
+                        .available = 32'000'000'000});
+    queue.controller.start(true);
+    QList<TrafficLight> lights;
+    QObject::connect(&queue.controller, &Observable::changed, &queue.controller,
+                     [&] { lights << queue.controller.worstStatus(); });
+    disks.add({.name = "sdb1", .volumeUUID = "CARD", .mountPath = place.path()});
+    EXPECT_TRUE(happens([&] { return disks.actions().contains("mount read-only sdb1"); }));
+    happens([&] { return queue.controller.worstStatus() == TrafficLight::error; }, 1s);
+    EXPECT_FALSE(lights.isEmpty());
+    EXPECT_FALSE(lights.contains(TrafficLight::error));
+    disks.remove("sdb1");
+    EXPECT_TRUE(happens([&] { return queue.controller.worstStatus() == TrafficLight::error; }));
+}
+
 TEST(AutomationController, TakesADriveInThePlaceOfACardThatHasGone) {
     NEEDS_DISKS();
     FakeDisks disks;

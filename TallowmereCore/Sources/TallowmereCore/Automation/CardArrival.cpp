@@ -156,6 +156,7 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
         if (volume.isReadOnly) watcher.remountWritable(disk);
     } else if (look.hasMarkers && !volume.isReadOnly && !volume.isDiskImage &&
                watcher.enabledReadOnlyMount() && !watcher.isLeftWritable(disk)) {
+        remounted.insert(disk.name);
         watcher.remountReadOnly(disk);  // and it comes again
     } else {
         add(disk, volume, atLaunch);
@@ -264,6 +265,7 @@ void CardArrival::noteRemoved(const DiskInfo& disk) {
 void CardArrival::unmounted(const DiskInfo& disk) {
     board.disks.remove(disk.name);
     endSilence(disk);
+    if (remounted.remove(disk.name)) return board.publish();
     if (const auto lost = unread.constFind(disk.name); lost != unread.constEnd()) {
         board.context->history->seen.change(lost->sight,
                                             [](CardSight& sight) { sight.fate = CardFate::removed; });
@@ -304,6 +306,7 @@ void CardArrival::unmounted(const DiskInfo& disk) {
 }
 
 void CardArrival::gone(const DiskInfo& disk) {
+    remounted.remove(disk.name);
     heldBackDisks.remove(disk.name);
     // The next medium has the same device name.
     for (DiskInfo& drive : noCards)

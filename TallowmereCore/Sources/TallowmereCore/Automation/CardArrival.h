@@ -64,6 +64,7 @@ private:
         QUuid sight;  // what History::seen keeps of it, also after it went
     };
     QMap<QString, Unread> unread;     // what is there and was never read, by device name
+    QSet<QString> remounted;          // devices of cards that we unmount for a moment
     QMap<QString, DiskInfo> noCards;  // what was read and is none, by the path where it was mounted last
     struct Returned {
         DiskInfo disk;
