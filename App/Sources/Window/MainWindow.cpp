@@ -5,6 +5,8 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QStackedWidget>
 #include <QSystemTrayIcon>
 
@@ -179,7 +181,14 @@ void MainWindow::openProjectMenu() {
 }
 
 void MainWindow::keyPressEvent(QKeyEvent* event) {
-    if (!TabOrder::press(*this, *event)) QMainWindow::keyPressEvent(event);
+    if (TabOrder::press(*this, *event)) return;
+    // The page can be read to its end, wherever the focus is.
+    auto* page = qobject_cast<QScrollArea*>(stack->currentWidget());
+    const bool isDown = event->key() == Qt::Key_PageDown;
+    if (page && (isDown || event->key() == Qt::Key_PageUp))
+        return page->verticalScrollBar()->triggerAction(isDown ? QScrollBar::SliderPageStepAdd
+                                                               : QScrollBar::SliderPageStepSub);
+    QMainWindow::keyPressEvent(event);
 }
 
 bool MainWindow::event(QEvent* event) {
