@@ -157,7 +157,13 @@ void MainWindow::select(SidebarItem item) {
     if (!widget) stack->addWidget(widget = page->make());
     // Otherwise the first button of the next page would get the focus, and Return would press it.
     QWidget* const left = stack->currentWidget();
-    if (left && widget != left && left->isAncestorOf(focusWidget())) setFocus();
+    const bool isOnPage = left && widget != left && left->isAncestorOf(focusWidget());
+    // There it would lead back to another page.
+    const auto isOther = [&](const QWidget* entry) {
+        return entry == focusWidget() && entry != entries[item];
+    };
+    const bool isOnEntry = std::ranges::any_of(entries.values(), isOther);
+    if (isOnPage || isOnEntry) setFocus();
     stack->setCurrentWidget(widget);
     entries[item]->setChecked(true);
     if (std::exchange(selection, item) != item) emit selectionChanged(item);
