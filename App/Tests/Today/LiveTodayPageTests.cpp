@@ -142,28 +142,6 @@ TEST_F(LiveTodayPageTests, ShowsEachResultOnce) {
         EXPECT_FALSE(label->isVisible() && label->text() == title);
 }
 
-TEST_F(LiveTodayPageTests, AsksForNoCardWhileOneCannotBeCopied) {
-    AppModel model;
-    const Project project = model.projects.newProject("Film", std::nullopt);
-    model.projects.edit(project.id, [](Project& project) {
-        project.destinations = {{.volumeUUID = "A", .name = "A"}, {.volumeUUID = "B", .name = "B"}};
-    });
-    LiveTodayPage page(model);
-    page.show();
-    const QString invitation =
-        ui("Karte einstecken. Vasterline erledigt den Rest.", "Insert a card. Vasterline does the rest.");
-    ASSERT_TRUE(shows(page, invitation));
-    const LText reason = text("Platte voll", "Drive full");
-    insertCard(model)->change([&](CardState& state) {
-        state.stage = PipelineStage::failed;
-        state.message = reason;
-    });
-    ASSERT_TRUE(shows(page, reason.current()));
-    for (const QLabel* label : page.findChildren<QLabel*>())
-        EXPECT_FALSE(label->isVisible() && label->text() == invitation);
-    model.flush();
-}
-
 TEST_F(LiveTodayPageTests, ShowsAtTheTopThatTheHistoryIsLost) {
     AppModel model;
     const Project project = model.projects.newProject("Film", std::nullopt);
@@ -188,5 +166,27 @@ TEST_F(LiveTodayPageTests, ShowsAtTheTopThatTheHistoryIsLost) {
     click(page, accept);
     EXPECT_TRUE(shows(page, ui("Karte einstecken. Vasterline erledigt den Rest.",
                                "Insert a card. Vasterline does the rest.")));
+    model.flush();
+}
+
+TEST_F(LiveTodayPageTests, AsksForNoCardWhileOneCannotBeCopied) {
+    AppModel model;
+    const Project project = model.projects.newProject("Film", std::nullopt);
+    model.projects.edit(project.id, [](Project& project) {
+        project.destinations = {{.volumeUUID = "A", .name = "A"}, {.volumeUUID = "B", .name = "B"}};
+    });
+    LiveTodayPage page(model);
+    page.show();
+    const QString invitation =
+        ui("Karte einstecken. Vasterline erledigt den Rest.", "Insert a card. Vasterline does the rest.");
+    ASSERT_TRUE(shows(page, invitation));
+    const LText reason = text("Platte voll", "Drive full");
+    insertCard(model)->change([&](CardState& state) {
+        state.stage = PipelineStage::failed;
+        state.message = reason;
+    });
+    ASSERT_TRUE(shows(page, reason.current()));
+    for (const QLabel* label : page.findChildren<QLabel*>())
+        EXPECT_FALSE(label->isVisible() && label->text() == invitation);
     model.flush();
 }
