@@ -48,8 +48,8 @@ int statusWidth() {
 CardTable::CardTable(CardTableModel::StateOf stateOf)
     : TableView({{leastStatusWidth(), statusWidth()},
                  {56, 64},
-                 {80, 150, true},
-                 {70, 130, true},
+                 {62, 150, true},
+                 {50, 130, true},
                  {115, 130},
                  {44, 54},
                  {75, 86},

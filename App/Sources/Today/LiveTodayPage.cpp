@@ -156,7 +156,8 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
     redraw->watch(model);
     connect(&clock, &QTimer::timeout, redraw, &Redraw::request);  // the next day begins by itself
     clock.start(1min);
-    connect(qApp, &QApplication::focusChanged, this, [this] {
+    // The focus also moves while the parts of the page are destroyed, after `redraw`.
+    connect(qApp, &QApplication::focusChanged, redraw, [this] {
         focusSince = std::chrono::steady_clock::now();
         redraw->request();  // what waited for the end of typing
     });

@@ -5,6 +5,8 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QStackedWidget>
 #include <QSystemTrayIcon>
 
@@ -155,7 +157,13 @@ void MainWindow::select(SidebarItem item) {
     if (!widget) stack->addWidget(widget = page->make());
     // Otherwise the first button of the next page would get the focus, and Return would press it.
     QWidget* const left = stack->currentWidget();
-    if (left && widget != left && left->isAncestorOf(focusWidget())) setFocus();
+    const bool isOnPage = left && widget != left && left->isAncestorOf(focusWidget());
+    // There it would lead back to another page.
+    const auto isOther = [&](const QWidget* entry) {
+        return entry == focusWidget() && entry != entries[item];
+    };
+    const bool isOnEntry = std::ranges::any_of(entries.values(), isOther);
+    if (isOnPage || isOnEntry) setFocus();
     stack->setCurrentWidget(widget);
     entries[item]->setChecked(true);
     if (std::exchange(selection, item) != item) emit selectionChanged(item);
@@ -179,7 +187,14 @@ void MainWindow::openProjectMenu() {
 }
 
 void MainWindow::keyPressEvent(QKeyEvent* event) {
-    if (!TabOrder::press(*this, *event)) QMainWindow::keyPressEvent(event);
+    if (TabOrder::press(*this, *event)) return;
+    // The page can be read to its end, wherever the focus is.
+    auto* page = qobject_cast<QScrollArea*>(stack->currentWidget());
+    const bool isDown = event->key() == Qt::Key_PageDown;
+    if (page && (isDown || event->key() == Qt::Key_PageUp))
+        return page->verticalScrollBar()->triggerAction(isDown ? QScrollBar::SliderPageStepAdd
+                                                               : QScrollBar::SliderPageStepSub);
+    QMainWindow::keyPressEvent(event);
 }
 
 bool MainWindow::event(QEvent* event) {

@@ -5,6 +5,8 @@
 #include <QHeaderView>
 #include <QScrollBar>
 
+#include "HistoryPage/RecordInspector.h"
+#include "Platform/Preferences.h"
 #include "SampleCards.h"
 
 namespace {
@@ -100,4 +102,14 @@ TEST(CardTable, KeepsChoiceAndPlaceWhenCardsCome) {
     EXPECT_EQ(table.chosen(), QVariantList{cards[49].id});
     EXPECT_EQ(choices, 0);
     EXPECT_EQ(table.columnWidth(CardTableModel::camera), width);
+}
+
+TEST(CardTable, FitsBesideTheDetailsOnASmallScreen) {
+    for (const auto& language : {u"de"_s, u"en"_s}) {
+        Preferences::set(u"app.language"_s, language);
+        const CardTable table([](const CardRecord&) { return CardVisualState(); });
+        constexpr int page = 1280 - 211;  // what the sidebar leaves
+        EXPECT_LT(table.leastWidth(), page - RecordInspector::leastWidth) << language.toStdString();
+    }
+    Preferences::remove(u"app.language"_s);
 }

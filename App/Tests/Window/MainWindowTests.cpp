@@ -55,6 +55,9 @@ TEST(MainWindow, GivesTheFocusToNothingOnTheNextPage) {
     EXPECT_EQ(window.focusWidget(), button(window, u"Two button"_s));
     window.select(SidebarItem::today);
     EXPECT_EQ(window.focusWidget(), &window);
+    button(window, u"One"_s)->setFocus();
+    window.select(SidebarItem::media);  // by its shortcut
+    EXPECT_EQ(window.focusWidget(), &window);
 }
 
 TEST(MainWindow, ReturnPressesTheButtonThatWasReached) {
