@@ -2,6 +2,6 @@
 
 #include <malloc.h>
 
-void Memory::giveBack() {
-    malloc_trim(0);
+void Memory::shareAmongThreads() {
+    mallopt(M_ARENA_MAX, 2);
 }

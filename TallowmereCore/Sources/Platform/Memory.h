@@ -2,8 +2,9 @@
 
 namespace Memory {
 
-// Gives the system back what the process has freed. It keeps that for itself otherwise, and after cards with
-// thousands of files it is a lot. May take some milliseconds: for background threads.
-void giveBack();
+// Lets all threads use again what any of them has freed. Otherwise nearly each keeps that for itself, and a
+// program that copies cards for weeks takes hundreds of megabytes more than it needs. Before other threads
+// run.
+void shareAmongThreads();
 
 }  // namespace Memory
