@@ -5,3 +5,7 @@
 void Memory::shareAmongThreads() {
     mallopt(M_ARENA_MAX, 2);
 }
+
+void Memory::giveBack() {
+    malloc_trim(0);
+}
