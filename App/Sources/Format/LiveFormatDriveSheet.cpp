@@ -18,14 +18,14 @@ qint64 freeNumber(const DriveFormat& format, const QString& project, const QList
     return 1;
 }
 
-// A card may lie in a folder that somebody added by hand. Until its copy has succeeded, nothing else may hold
-// its footage, unless the user has left it out.
+// A card may lie in a folder that somebody added by hand. Until it is backed up as a card has to be before it
+// is formatted, its footage is needed, unless the user has left it out.
 bool isNeeded(const CardItemPtr& item, const AutomationController& queue) {
     const CardState& card = item->state();
     if (!card.isFinished()) return true;
     if (!queue.isThere(item)) return false;  // another volume may be mounted there by now
-    return card.result ? card.result->record.status != CardStatus::verified
-                       : card.stage != PipelineStage::cancelled;
+    const CardSituation situation = queue.standings().of(item).situation;
+    return !isSafe(situation) && situation != CardSituation::replaced && situation != CardSituation::leftOut;
 }
 
 }  // namespace

@@ -54,6 +54,16 @@ TEST_F(LiveFormatDriveSheetTests, KeepsADriveOnWhichACardWaits) {
     EXPECT_TRUE(says(LiveFormatDriveSheet(model, drive, nullptr), refusal));
     EXPECT_TRUE(says(LiveFormatDriveSheet(model, {.mountPath = drive.mountPath + "/A001"}, nullptr),
                      "This is a card."));
+
+    // One copy alone is not enough.
+    const CardItemPtr card = model.controller.items().first();
+    ASSERT_TRUE(happens([&] { return card->state().stage >= PipelineStage::waiting; }));
+    card->change([](CardState& state) {
+        state.stage = PipelineStage::done;
+        state.result =
+            PipelineResult{.record = {.status = CardStatus::verified, .copies = {{.physicalIdentity = "1"}}}};
+    });
+    EXPECT_TRUE(says(LiveFormatDriveSheet(model, drive, nullptr), refusal));
     model.flush();
 }
 

@@ -4,6 +4,7 @@
 #include "Cards/ShootDay.h"
 #include "Files/AppLog.h"
 #include "Files/JSONStore.h"
+#include "Platform/Memory.h"
 #include "Platform/Preferences.h"
 #include "Support/ScreenshotDemo.h"
 
@@ -29,6 +30,8 @@ struct AutomationController::Private {
         if (queue.onFinished) queue.onFinished(card);
         retries.runEnded(card);
         card->change([](CardState& state) { state.forgetFiles(); });
+        // The threads of the copy still end.
+        QTimer::singleShot(board.steps.pause, &board, [] { std::thread(Memory::giveBack).detach(); });
     }
 
     // A copy that was cut off when the program ended, however that came, goes on.
