@@ -7,6 +7,7 @@
 // One finished card of the day, and what its row needs to know besides.
 struct DoneRowState {
     CardRecord record;
+    QString otherProject = {};  // its name, when the card is not of the one that is open
     CardStanding standing;
     std::optional<BackupCheck> check;
     std::optional<QString> laterRoll;  // under which the same card was backed up later

@@ -81,7 +81,10 @@ CardItemPtr itemOf(const AutomationController& queue, const QUuid& record) {
 DoneRowContent doneRow(const AppModel& model, const CardRecord& record) {
     const auto later = model.context->history->laterBackup(record);
     const CardItemPtr item = itemOf(model.controller, record.id);
+    const auto active = model.projects.active();
+    const auto project = model.context->projects->project(record.projectID);
     return doneRow({.record = record,
+                    .otherProject = project && project != active ? project->name : QString(),
                     .standing = model.records.standing(record),
                     .check = model.records.check(record.id),
                     .laterRoll = later ? std::optional(later->roll) : std::nullopt,

@@ -41,14 +41,6 @@ QList<KnownCard> CardRecords::listedToday() const {
         return (isSafe(situation) || situation == CardSituation::replaced) &&
                (!card.item || !controller.isThere(card.item));
     });
-    // One that was copied yesterday may still be in its reader.
-    for (const CardItemPtr& item : controller.items()) {
-        if (!item->state().result || !controller.isThere(item)) continue;
-        const auto record = controller.context()->history->record(item->state().result->record.id);
-        const auto isIt = [&](const KnownCard& card) { return card.record && card.record->id == record->id; };
-        if (record && std::ranges::none_of(cards, isIt))
-            cards << KnownCard{.item = item, .record = record, .standing = standing(*record)};
-    }
     return cards;
 }
 

@@ -111,31 +111,6 @@ void askForDriveWithClips(AppModel& model, const VolumeInfo& drive, QWidget* win
     sheet->open();
 }
 
-// Cards that keep the light from being green and have no row here: those of other projects, and those that
-// went before they were copied. What is in its reader is shown elsewhere on the page.
-QList<Notice> cardsWithoutRow(const AppModel& model, const QString& day, const QList<CardRecord>& listed) {
-    const QList<KnownCard> cards = model.controller.standings().ofDay(day);
-    const auto project = model.projects.active();
-    const OtherProjects others =
-        otherProjects(cards, project ? project->id : QUuid(), *model.context->projects);
-    QList<Notice> notices;
-    for (const KnownCard& card : cards) {
-        const CardSituation situation = card.standing.situation;
-        const bool hasRow = card.record
-                                ? std::ranges::find(listed, card.record->id, &CardRecord::id) != listed.end()
-                                : card.item || card.sight->fate == CardFate::inserted;
-        const bool isFine = isSafe(situation) || isBusy(situation) || situation == CardSituation::replaced ||
-                            situation == CardSituation::doubtful;  // which is said at the top
-        if (hasRow || isFine || !card.standing.reason || (card.item && !card.item->state().result)) continue;
-        notices.append(
-            {.text = u"%1: %2"_s.arg(nameOf(card, others), card.standing.reason->current()),
-             .symbol = Symbol::warning,
-             .color = CardStandings::lightOf(situation) == TrafficLight::error ? DS::error : DS::warn,
-             .font = DS::body});
-    }
-    return notices;
-}
-
 ResultBanner bannerOf(const AppModel& model, const CardState& card) {
     const CardRecord record =
         model.context->history->record(card.result->record.id).value_or(card.result->record);
@@ -226,10 +201,6 @@ TodayContent LiveTodayPage::content() const {
         .update = offeredOnToday(model),
         .damagedFiles = TodayNotices::damagedFiles(JSONStore::unreadable(), SaveProblems::all()),
         .isDataLost = queue.blockedByDataLoss()};
-    for (Notice notice : cardsWithoutRow(model, day, cards.done)) {
-        notice.id = int(content.notices.size());
-        content.notices << notice;
-    }
     if (project) {
         const auto plan = model.context->projects->dayPlan(project->id, day);
         content.drives = drivesRow(drivesOf(model, *project));

@@ -48,6 +48,7 @@ public:
     const QList<CardItemPtr>& items() const { return cards; }
     CardItemPtr item(const QUuid& id) const;
     CardNotes& notes(const CardItemPtr& card) { return notesByID[card->id()]; }
+    bool isThere(const CardItemPtr& card) const { return notesByID.value(card->id()).isThere; }
     void insert(const CardItemPtr& card, const std::optional<CardMedium>& medium);
     void remove(const CardItemPtr& card);
     void replace(const QList<CardItemPtr>& items);

@@ -43,8 +43,8 @@ LText reasonFor(const CardRecord& record, CardSituation situation) {
     return *record.notSafeReason();
 }
 
-// The record of a card that was copied for another project than the one for which it is planned now, as long as
-// all of it is as it was then.
+// The record of a card that was copied for another project than the one for which it is planned now, as long
+// as all of it is as it was then.
 std::optional<CardRecord> recordElsewhere(const History& history, const CardState& card) {
     if (!card.prepared || card.isRunning() || card.result || card.allowDuplicate) return std::nullopt;
     const CardPlan& plan = card.prepared->plan;
@@ -212,12 +212,9 @@ bool CardStandings::holdsClips(const VolumeInfo& drive) const {
 
 // It waits for somebody since it came, if only that was days ago.
 bool CardStandings::isThere(const CardSight& sight) const {
-    return sight.fate == CardFate::inserted && sight.volumeUUID && isThere(*sight.volumeUUID);
-}
-
-bool CardStandings::isThere(const QString& volumeUUID) const {
-    return std::ranges::any_of(board.disks,
-                               [&](const DiskInfo& disk) { return disk.volumeUUID == volumeUUID; });
+    return sight.fate == CardFate::inserted && sight.volumeUUID &&
+           std::ranges::any_of(board.disks,
+                               [&](const DiskInfo& disk) { return disk.volumeUUID == sight.volumeUUID; });
 }
 
 QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QString>& until) const {
@@ -250,8 +247,7 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
     QSet<QUuid> there;
     for (const CardItemPtr& item : board.items()) {
         const CardState& card = item->state();
-        if (card.result && card.volume && card.volume->uuid && isThere(*card.volume->uuid))
-            there << card.result->record.id;
+        if (card.result && board.isThere(item)) there << card.result->record.id;
     }
     for (auto record = records.crbegin(); record != records.crend(); ++record) {
         if (listed.contains(record->id) || (!days.contain(*record) && !there.contains(record->id))) continue;

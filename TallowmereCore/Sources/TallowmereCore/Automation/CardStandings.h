@@ -68,7 +68,6 @@ public:
 
 private:
     bool isThere(const CardSight& sight) const;
-    bool isThere(const QString& volumeUUID) const;
     CardItemPtr copying(const CardRecord& record) const;
     std::optional<CardStanding> seenSince(const CardRecord& record) const;
 
