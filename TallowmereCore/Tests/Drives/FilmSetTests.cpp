@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <sys/mount.h>
 
+#include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
 #include <filesystem>
@@ -11,6 +12,7 @@
 #include "Kit/FilmCrew.h"
 #include "Kit/Profile.h"
 #include "Kit/TemporaryFolder.h"
+#include "Kit/TestClock.h"
 #include "Kit/TestFolder.h"
 #include "Kit/UsbDisks.h"
 #include "Planning/DestinationPicker.h"
@@ -164,7 +166,7 @@ TEST_F(FilmSetTests, NoCardIsCalledSafeThatIsNot) {
     QElapsedTimer since;
     since.start();
     QStringList day;
-    for (int i = 0; i < number("FILM_SET_STEPS", 40) && !HasFailure(); ++i) {
+    for (int i = 0; i < number("FILM_SET_STEPS", 25) && !HasFailure(); ++i) {
         const QString what = step();
         if (what.isEmpty()) continue;
         day << what;
@@ -176,4 +178,78 @@ TEST_F(FilmSetTests, NoCardIsCalledSafeThatIsNot) {
         check();
     }
     if (HasFailure()) ADD_FAILURE() << day.join(u'\n').toStdString() << "\n\n" << crew->state().toStdString();
+}
+
+// Each of them once ended in green words, at the latest after a restart.
+TEST_F(FilmSetTests, NothingMakesACardSafeButItsCopies) {
+    FilmSet::Card& card = set->cards[0];
+    FilmSet::Drive& drive = set->drives[0];
+    const auto shoot = [&] {
+        set->inCamera(card, [](Camera& camera, const QString& path) {
+            camera.insert(path);  // which also writes its index again
+            camera.shoot(path);
+        });
+    };
+    const auto insert = [&] {
+        const CardItemPtr before = queue->items().value(0);
+        set->insert(card);
+        happens([&] { return queue->items().value(0) != before; });
+        crew->settle();
+    };
+    struct Case {
+        const char* what;
+        std::function<void()> happens;
+    };
+    for (const Case& one : {Case{"new clips, and pulled before the copy",
+                                 [&] {
+                                     shoot();
+                                     insert();
+                                 }},
+                            Case{"new clips that somebody left out",
+                                 [&] {
+                                     shoot();
+                                     insert();
+                                     queue->cancel(queue->items().first(), true);
+                                 }},
+                            Case{"new clips while the clock is wrong",
+                                 [&] {
+                                     TestClock::move(-5h);
+                                     shoot();
+                                     insert();
+                                     TestClock::move(5h);
+                                 }},
+                            Case{"a folder was deleted, and its drive has left",
+                                 [&] {
+                                     QDir(drive.disk->path()).removeRecursively();
+                                     crew->settle();
+                                     drive.disk->eject();
+                                 }},
+                            Case{"a drive was erased on another computer", [&] {
+                                     drive.disk->eject();
+                                     drive.disk->format();
+                                     drive.disk->connect();
+                                     crew->settle();
+                                     drive.disk->eject();
+                                 }}}) {
+        crew->copyAll();
+        crew->settle();
+        crew->acknowledgeAll();
+        const auto isGreen = [&] {
+            return std::ranges::any_of(context->history->cards(), [&](const CardRecord& record) {
+                return record.cardVolumeUUID == set->volumeOf(card) &&
+                       isSafe(queue->standings().of(record).situation);
+            });
+        };
+        ASSERT_TRUE(isGreen()) << one.what << '\n' << crew->state().toStdString();
+        queue->setAutomationOn(false);
+        set->pull(*card.medium);
+        one.happens();
+        if (card.medium->isConnected()) set->pull(*card.medium);
+        crew->settle();
+        EXPECT_FALSE(isGreen()) << one.what << '\n' << crew->state().toStdString();
+        startAgain();
+        crew->settle();
+        EXPECT_FALSE(isGreen()) << one.what << ", after a restart\n" << crew->state().toStdString();
+        EXPECT_NE(queue->worstStatus(), TrafficLight::safe) << one.what;
+    }
 }

@@ -42,9 +42,12 @@ public:
     // possible.
     QString goOn();
     void connectAll();
+    void insert(const Card& card);
+    void inCamera(Card& card, const std::function<void(Camera&, const QString&)>& use);
     void pull(TestDrive& disk);
     void look();  // at the drives that are connected, once nobody writes there
 
+    QString volumeOf(const Card& card) const { return volumes.value(card.medium->image()); }
     // The footage that lay on a card's volume when it was last inserted.
     const Files onCard(const QString& volumeUUID) const { return seen.value(volumeUUID).files; }
     // Those that were inserted on this shooting day or later, or still are.
@@ -73,9 +76,7 @@ private:
         QString day;  // the shooting day, by the computer's clock
     };
 
-    void insert(const Card& card);
     void look(Drive& drive);
-    void inCamera(Card& card, const std::function<void(Camera&, const QString&)>& use);
 
     const Options options;
     std::mt19937 generator;
