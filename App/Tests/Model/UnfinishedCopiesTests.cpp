@@ -80,7 +80,8 @@ TEST_F(UnfinishedCopiesTests, ListsWhatNothingHasSettled) {
                                     .cardVolumeUUID = "CARD",
                                     .fingerprint = "f",
                                     .status = CardStatus::verified,
-                                    .copies = {{.rollPath = "/elsewhere"}},
+                                    .copies = {{.physicalIdentity = "A", .rollPath = "/elsewhere"},
+                                               {.physicalIdentity = "B", .rollPath = "/there"}},
                                     .files = {{"C1.mov", 4}}});
     EXPECT_TRUE(lists(0));
 }

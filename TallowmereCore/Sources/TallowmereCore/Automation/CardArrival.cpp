@@ -35,6 +35,17 @@ bool isMadeForCameras(const VolumeInfo& volume) {
            (volume.uuid && DestinationPicker::isKnownCard(*volume.uuid));
 }
 
+// Of what is in no queue: the queue knows what becomes of its cards.
+void noteGone(const CardBoard& board, const std::function<bool(const CardSight&)>& isMeant) {
+    SeenCards& seen = board.context->history->seen;
+    for (const CardSight& sight : seen.cards()) {
+        const bool isQueued = std::ranges::any_of(
+            board.items(), [&](const CardItemPtr& card) { return card->state().sight == sight.id; });
+        if (!isQueued && sight.fate == CardFate::inserted && isMeant(sight))
+            seen.change(sight.id, [](CardSight& sight) { sight.fate = CardFate::removed; });
+    }
+}
+
 }  // namespace
 
 CardArrival::CardArrival(CardBoard& board, DiskWatcher& watcher, DestinationDrives& drives,
@@ -56,16 +67,11 @@ bool CardArrival::canBeCard(const VolumeInfo& volume, const QSet<QString>& backu
 void CardArrival::begin(const QList<DiskInfo>& mounted, bool takeIn) {
     startedAt = std::chrono::steady_clock::now();
     // What was in a reader when the last process ended has gone, unless it is still there.
-    SeenCards& seen = board.context->history->seen;
-    for (const CardSight& sight : seen.cards()) {
-        const bool isOurs = std::ranges::any_of(
-            board.items(), [&](const CardItemPtr& card) { return card->state().sight == sight.id; });
-        const bool isMounted = std::ranges::any_of(mounted, [&](const DiskInfo& disk) {
+    noteGone(board, [&](const CardSight& sight) {
+        return std::ranges::none_of(mounted, [&](const DiskInfo& disk) {
             return disk.volumeUUID && disk.volumeUUID == sight.volumeUUID;
         });
-        if (!isOurs && !isMounted && sight.fate == CardFate::inserted)
-            seen.change(sight.id, [](CardSight& sight) { sight.fate = CardFate::removed; });
-    }
+    });
     for (const DiskInfo& disk : mounted) {
         board.disks[disk.name] = disk;
         if (takeIn && Mounts::isExternal(*disk.mountPath)) look(disk, true);
@@ -250,16 +256,10 @@ void CardArrival::runEnded(const CardItemPtr& card) {
     if (isStillThere(next.disk)) add(next.disk, next.volume, false);
 }
 
-// What was seen on a drive and is in no queue.
+// What was seen on a drive.
 void CardArrival::noteRemoved(const DiskInfo& disk) {
-    SeenCards& seen = board.context->history->seen;
-    for (const CardSight& sight : seen.cards()) {
-        const bool isQueued = std::ranges::any_of(
-            board.items(), [&](const CardItemPtr& card) { return card->state().sight == sight.id; });
-        if (!isQueued && disk.volumeUUID && sight.volumeUUID == disk.volumeUUID &&
-            sight.fate == CardFate::inserted)
-            seen.change(sight.id, [](CardSight& sight) { sight.fate = CardFate::removed; });
-    }
+    if (disk.volumeUUID)
+        noteGone(board, [&](const CardSight& sight) { return sight.volumeUUID == disk.volumeUUID; });
 }
 
 void CardArrival::unmounted(const DiskInfo& disk) {
