@@ -5,10 +5,10 @@
 
 #include "../../../TallowmereCore/Tests/RemotePage/PhoneBrowser.h"
 #include "../Road/DrivenApp.h"
-#include "Kit/Cameras.h"
 #include "Kit/Eventually.h"
 #include "Kit/Keyring.h"
 #include "Kit/TestDrive.h"
+#include "Kit/TestProduction.h"
 #include "Platform/Preferences.h"
 
 using namespace std::chrono_literals;
@@ -88,12 +88,10 @@ private:
 TEST(PhoneRoad, TellsOfEachCardWhatTheWindowTells) {
     NEEDS_DISKS();
     TestDrive first({.name = "A001", .fileSystem = "exfat"});
-    Camera camera(Camera::Model::fx6, {.playable = true});
-    camera.shoot(first.path());
+    TestProduction::shoot(first.path(), u"A001C001_260301AB"_s);
     first.eject();
     TestDrive second({.name = "A001", .fileSystem = "exfat"});  // nobody has changed its label
-    camera.format(second.path());
-    camera.shoot(second.path());
+    TestProduction::shoot(second.path(), u"A002C001_260301CD"_s, 1);
     second.eject();
     const Keyring keyring;
     Preferences::set(u"remote.fromAnywhere"_s, false);
@@ -150,7 +148,7 @@ TEST(PhoneRoad, TellsOfEachCardWhatTheWindowTells) {
 
     // New clips: the same card, and no longer safe.
     first.connect();
-    camera.shoot(first.path());
+    TestProduction::shoot(first.path(), u"A001C002_260301AB"_s, 2);
     first.eject();
     first.connect();
     EXPECT_TRUE(day.agree({{"A001", "Waiting"}, {"A002", "Safe to format"}}));
