@@ -5,10 +5,10 @@
 
 #include "../../../TallowmereCore/Tests/RemotePage/PhoneBrowser.h"
 #include "../Road/DrivenApp.h"
-#include "Kit/Cameras.h"
 #include "Kit/Eventually.h"
 #include "Kit/Keyring.h"
 #include "Kit/TestDrive.h"
+#include "Kit/TestProduction.h"
 #include "Platform/Preferences.h"
 
 using namespace std::chrono_literals;
@@ -100,13 +100,11 @@ private:
 TEST(PhoneRoad, TellsOfEachCardWhatTheWindowTells) {
     NEEDS_DISKS();
     TestDrive first({.name = "A001", .fileSystem = "exfat"});
-    Camera camera(Camera::Model::fx6, {.playable = true});
-    camera.shoot(first.path());
+    TestProduction::shoot(first.path(), u"A001C001_260301AB"_s);
     first.eject();
     TestDrive second(
         {.name = "A001", .fileSystem = "exfat", .faulty = true});  // nobody has changed its label
-    camera.format(second.path());
-    camera.shoot(second.path());
+    TestProduction::shoot(second.path(), u"A002C001_260301CD"_s, 1);
     second.eject();
     const Keyring keyring;
     Preferences::set(u"remote.fromAnywhere"_s, false);
@@ -171,6 +169,7 @@ TEST(PhoneRoad, TellsOfEachCardWhatTheWindowTells) {
     ASSERT_TRUE(phone.until([&] { return phone.tap(u"Start now"_s); }));
     EXPECT_TRUE(phone.shows(u"Copying"_s)) << phone.text().toStdString();
     second.pull();
+    SEES("Do not format");
     EXPECT_TRUE(day.agree({safe, {"A002", "Do not format"}}));
     second.connect();
     EXPECT_TRUE(day.agree({safe, {"A002", "Waiting"}}));
@@ -189,7 +188,7 @@ TEST(PhoneRoad, TellsOfEachCardWhatTheWindowTells) {
 
     // New clips: the same card, and no longer safe.
     first.connect();
-    camera.shoot(first.path());
+    TestProduction::shoot(first.path(), u"A001C002_260301AB"_s, 2);
     first.eject();
     first.connect();
     EXPECT_TRUE(day.agree({{"A001", "Waiting"}, {"A002", "Safe to format"}}));

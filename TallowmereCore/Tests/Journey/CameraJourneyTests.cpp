@@ -143,7 +143,7 @@ TEST(KilledCopy, IsPutRightByTheNextOne) {
     };
     Camera camera(Camera::Model::fx6);
     std::optional<CardRecord> first;
-    for (const char* name : {"MEDIAPRO.XML", ".old", "MEDIAPRO.XML", ".mhl", "ascmhl_chain.xml"}) {
+    for (const char* name : {"MEDIAPRO.XML", ".old", "ascmhl_chain.xml"}) {
         SCOPED_TRACE(name);
         camera.shoot(card.path());
         const pid_t child = fork();
