@@ -318,7 +318,7 @@ int main(int argc, char** argv) {
     };
     std::atomic<qsizetype> next = 0;
     std::vector<std::jthread> threads;
-    for (int i = 0; i < 3; ++i)
+    for (int i = 0; i < 4; ++i)
         threads.emplace_back([&] {
             for (qsizetype place = next++; place < formats.size(); place = next++)
                 if (isWanted(formats[place].name)) {

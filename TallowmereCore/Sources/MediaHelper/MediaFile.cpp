@@ -9,6 +9,7 @@
 #include <cctype>
 #include <cerrno>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 #include <tuple>
 #include <vector>
@@ -299,17 +300,10 @@ bool MediaFile::hasLostPicture(const AVStream& selected, int64_t time) const {
     const auto stream = const_cast<AVStream*>(&selected);  // it is only read
     const int count = avformat_index_get_entries_count(stream);
     const auto isThere = [&](int number) {
-        const AVIndexEntry& entry = *avformat_index_get_entry(stream, number);
-        const auto length = uint32_t(entry.size);
-        const uint8_t wanted[] = {uint8_t('0' + stream->index / 10),
-                                  uint8_t('0' + stream->index % 10),
-                                  uint8_t(length),
-                                  uint8_t(length >> 8),
-                                  uint8_t(length >> 16),
-                                  uint8_t(length >> 24)};
-        uint8_t head[8] = {};
-        readAt(entry.pos, head, sizeof head);
-        return std::memcmp(head, wanted, 2) == 0 && std::memcmp(head + 4, wanted + 2, 4) == 0;
+        const int64_t place = avformat_index_get_entry(stream, number)->pos;
+        char track[3] = {};  // the name begins with its number
+        readAt(place, track, 2);
+        return isChunk(place) && std::atoi(track) == stream->index && std::isdigit(uint8_t(track[0]));
     };
     // Some programs write a wrong index, in which no place is right. It also seems so when the first picture
     // was lost, because FFmpeg counts from there.
