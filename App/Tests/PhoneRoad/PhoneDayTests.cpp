@@ -169,6 +169,7 @@ TEST(PhoneRoad, TellsOfEachCardWhatTheWindowTells) {
     ASSERT_TRUE(phone.until([&] { return phone.tap(u"Start now"_s); }));
     EXPECT_TRUE(phone.shows(u"Copying"_s)) << phone.text().toStdString();
     second.pull();
+    SEES("Do not format");
     EXPECT_TRUE(day.agree({safe, {"A002", "Do not format"}}));
     second.connect();
     EXPECT_TRUE(day.agree({safe, {"A002", "Waiting"}}));
