@@ -103,7 +103,9 @@ TEST_F(AppModelTests, LostDataSwitchesTheAutomationOff) {
         model.controller.acceptDataLoss();
         const bool waitsForTheUser = !model.controller.automationOn();
         model.settings.setAutomationOn(true);
-        _exit(isOff && staysOff && waitsForTheUser && model.controller.automationOn() ? 0 : 1);
+        model.flush();
+        const bool isWholeAgain = TestFiles::read(TestFolder::path() + "/Support/history.json").endsWith('}');
+        _exit(isOff && staysOff && waitsForTheUser && model.controller.automationOn() && isWholeAgain ? 0 : 1);
     };
     EXPECT_EXIT(start(), testing::ExitedWithCode(0), "");
 }

@@ -174,6 +174,9 @@ LText AutomationController::dataLossNote() {
 
 void AutomationController::acceptDataLoss() {
     context()->history->seen.acceptLoss();
+    // Whole files take the place of the damaged ones, or the next start would ask again.
+    context()->history->save();
+    context()->projects->save();
     for (const CardItemPtr& card : items())
         if (card->state().message == dataLossNote())
             card->change([](CardState& state) { state.message.reset(); });
