@@ -178,6 +178,7 @@ private:
 class PortableDisks : public ShownDisks {
     std::optional<DiskInfo> show(DiskInfo disk) override {
         constexpr quint64 smallest = 100'000'000'000;
+        if (disk.size < smallest / 2) return disk;  // asking about its whole disk takes time
         const auto whole = disk.name == disk.wholeDisk ? disk : LinuxDisks::describe(disk.wholeDisk);
         if (!whole || !whole->imagePath || whole->size < smallest) return disk;
         return asDevice(disk, u"Portable SSD"_s, false);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Platform/DeviceTree.h"
 #include "Platform/DiskWatch.h"
 #include "Platform/LinuxDisks.h"
 
@@ -9,12 +8,12 @@ class ShownDisks : public LinuxDisks, public std::enable_shared_from_this<ShownD
 public:
     QList<DiskInfo> all() override {
         QList<DiskInfo> shown;
-        for (const QString& name : DeviceTree(DeviceTree::Contents::overview).names())
-            if (const auto disk = describe(name)) shown << *disk;
+        for (const DiskInfo& disk : LinuxDisks::all())
+            if (const auto seen = show(disk)) shown << *seen;
         return shown;
     }
     std::optional<DiskInfo> describe(const QString& name) override {
-        const auto disk = isHidden(DeviceTree::diskOf(name)) ? std::nullopt : LinuxDisks::describe(name);
+        const auto disk = LinuxDisks::describe(name);
         return disk ? show(*disk) : std::nullopt;
     }
     std::shared_ptr<void> watch(DiskEvents events) override {
@@ -23,8 +22,6 @@ public:
 
 protected:
     virtual std::optional<DiskInfo> show(DiskInfo disk) = 0;
-    // Whole disks about which nothing shall be asked.
-    virtual bool isHidden(const QString&) { return false; }
 
     // An image as a device on USB.
     static DiskInfo asDevice(DiskInfo disk, const QString& name, bool isRemovable) {

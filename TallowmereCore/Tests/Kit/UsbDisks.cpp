@@ -7,12 +7,22 @@
 #include "Kit/Command.h"
 #include "Kit/ShownDisks.h"
 #include "Kit/TestFolder.h"
+#include "Platform/DeviceTree.h"
 #include "Platform/DriveReader.h"
 #include "Platform/Mounts.h"
 #include "Support/Paths.h"
 
 class UsbDisks::Layer : public ShownDisks {
 public:
+    QList<DiskInfo> all() override {
+        QList<DiskInfo> ours;
+        for (const QString& name : DeviceTree(DeviceTree::Contents::overview).names())
+            if (const auto shown = describe(name)) ours << *shown;
+        return ours;
+    }
+    std::optional<DiskInfo> describe(const QString& name) override {
+        return isOurs(DeviceTree::diskOf(name)) ? ShownDisks::describe(name) : std::nullopt;
+    }
     Failure mount(const QString& name, bool readOnly, Limit limit) override {
         if (readOnly && refusesReadOnly) return u"refused"_s;
         if (!leavesOutService) return LinuxDisks::mount(name, readOnly, limit);
@@ -60,10 +70,10 @@ private:
     }
 
     // Asks the system's table and not the disk: there can be many, and those of other tests may hang.
-    bool isHidden(const QString& disk) override {
+    static bool isOurs(const QString& disk) {
         QFile image(u"/sys/class/block/%1/loop/backing_file"_s.arg(disk));
-        return !image.open(QIODevice::ReadOnly) ||
-               !Paths::liesIn(QFile::decodeName(image.readAll().trimmed()), TestFolder::path());
+        return image.open(QIODevice::ReadOnly) &&
+               Paths::liesIn(QFile::decodeName(image.readAll().trimmed()), TestFolder::path());
     }
 
     std::optional<DiskInfo> show(DiskInfo disk) override {
