@@ -15,6 +15,13 @@ QStringList factsOf(const PreparedCard& card) {
     return facts;
 }
 
+// What screen readers say of it. Nobody knows the camera before the card was read.
+QString headline(const QString& roll, const QString& camera, const CardVisualState& state) {
+    QStringList parts{roll, camera, state.word()};
+    parts.removeAll(QString());
+    return parts.join(u", "_s);
+}
+
 }  // namespace
 
 CardRowContent notCopiedRow(const KnownCard& card, bool hasNamesake) {
@@ -27,7 +34,7 @@ CardRowContent notCopiedRow(const KnownCard& card, bool hasNamesake) {
                            .state = CardVisualState::of(card.standing),
                            .buttons = {removeButton()}};
     if (const quint64 size = sight.totalBytes()) content.facts.prepend(ByteFormat::string(size));
-    content.headline = u"%1, %2, %3"_s.arg(content.roll, content.camera, content.state.word());
+    content.headline = headline(content.roll, content.camera, content.state);
     if (card.standing.reason)
         content.notices << Notice{
             .id = 0, .text = card.standing.reason->current(), .color = DS::error, .font = DS::body};
@@ -56,7 +63,7 @@ CardRowContent cardRow(const CardRowState& state) {
         content.facts = factsOf(*card.prepared);
         content.details = cardDetails(card, state.global, state.lockTestedModels);
     }
-    content.headline = u"%1, %2, %3"_s.arg(content.roll, card.cameraName(), content.state.word());
+    content.headline = headline(content.roll, card.cameraName(), content.state);
     content.progress = copyBars(card, state.volumes);
     content.notices = cardNotices(card, state.now);
     if (standing.situation == CardSituation::doubtful)

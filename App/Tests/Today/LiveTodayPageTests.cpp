@@ -117,7 +117,7 @@ TEST_F(LiveTodayPageTests, LeadsFromNothingToTheFirstCard) {
     EXPECT_TRUE(editor->isVisible());  // the names can be typed now
     count->setValue(1);
     click(*editor, ui("Sichern", "Save"));
-    EXPECT_TRUE(shows(page, ui("0 von 1, 1 fehlen", "0 of 1, 1 missing")));
+    EXPECT_TRUE(shows(page, ui("0 von 1, 1 fehlt", "0 of 1, 1 missing")));
     model.flush();
 }
 
