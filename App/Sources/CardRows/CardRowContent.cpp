@@ -24,12 +24,12 @@ QString headline(const QString& roll, const QString& camera, const CardVisualSta
 
 }  // namespace
 
-CardRowContent notCopiedRow(const KnownCard& card, bool hasNamesake) {
+CardRowContent notCopiedRow(const KnownCard& card, bool hasNamesake, const QString& otherProject) {
     const CardSight& sight = *card.sight;
     CardRowContent content{.id = sight.id,
                            .kind = symbolOf(CardKind::unknown),
                            .roll = card.name(),
-                           .camera = sight.cameraName.value_or(QString()),
+                           .camera = cameraLine(sight.cameraName.value_or(QString()), otherProject),
                            .facts = {Fmt::dateTime(sight.seenAt)},
                            .state = CardVisualState::of(card.standing),
                            .buttons = {removeButton()}};
@@ -63,7 +63,9 @@ CardRowContent cardRow(const CardRowState& state) {
         content.facts = factsOf(*card.prepared);
         content.details = cardDetails(card, state.global, state.lockTestedModels);
     }
-    content.headline = headline(content.roll, card.cameraName(), content.state);
+    content.camera = cameraLine(content.camera, state.otherProject);
+    content.headline =
+        headline(content.roll, cameraLine(card.cameraName(), state.otherProject), content.state);
     content.progress = copyBars(card, state.volumes);
     content.notices = cardNotices(card, state.now);
     if (standing.situation == CardSituation::doubtful)

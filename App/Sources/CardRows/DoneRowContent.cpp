@@ -99,7 +99,7 @@ DoneRowContent doneRow(const DoneRowState& state) {
                                                   u"Card read twice, identical both times."_s)
                                              : ui(u"Zweites Lesen der Karte fehlt noch."_s,
                                                   u"The second read of the card is still missing."_s)};
-    if (!state.otherProject.isEmpty()) content.camera += u" · "_s + state.otherProject;
+    content.camera = cameraLine(content.camera, state.otherProject);
     if (!record.isUnfinishedCopy())
         content.size = u"%1 Clips · %2"_s.arg(record.clipCount).arg(ByteFormat::string(record.totalBytes));
     if (!ClipNotes::hasClips(record))
