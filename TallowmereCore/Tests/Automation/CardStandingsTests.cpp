@@ -138,7 +138,7 @@ TEST_F(CardStandingsTests, ListsEachCardOfTheDayOnce) {
     EXPECT_EQ(cards.last().name(), "UNTITLED");
     EXPECT_EQ(cards.last().standing.situation, CardSituation::leftOut);
     // Somebody said so while it was being read: nothing was wrong with it.
-    EXPECT_EQ(cards.last().standing.reason->en, "Not copied.");
+    EXPECT_EQ(cards.last().standing.reason->en, "Neither read nor copied. It may be a card.");
 }
 
 // Until somebody says that they know of it, everything is red.

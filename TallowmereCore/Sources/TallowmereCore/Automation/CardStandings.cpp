@@ -96,7 +96,10 @@ CardStanding standingOf(const CardSight& sight) {
         return {CardSituation::leftOut,
                 text("Clips darauf sind nicht kopiert.", "Its clips are not copied.")};
     if (sight.fate != CardFate::removed)
-        return {CardSituation::leftOut, text("Nicht kopiert.", "Not copied.")};
+        return {CardSituation::leftOut,
+                sight.isRead ? text("Nicht kopiert.", "Not copied.")
+                             : text("Nicht gelesen und nicht kopiert. Es kann eine Karte sein.",
+                                    "Neither read nor copied. It may be a card.")};
     return {CardSituation::removed,
             sight.isRead ? text("Vor dem Kopieren abgezogen.", "Pulled out before it was copied.")
                          : text("Vor dem Lesen abgezogen. Es kann eine Karte sein.",
