@@ -1,6 +1,7 @@
 #include "CardRows/CardRowContent.h"
 
 #include "Components/CardIdentity.h"
+#include "Design/Counts.h"
 #include "Design/Fmt.h"
 #include "Support/ByteFormat.h"
 
@@ -8,7 +9,7 @@ namespace {
 
 QStringList factsOf(const PreparedCard& card) {
     const QList<ClipRef>& clips = card.plan.card.clips;
-    QStringList facts{u"%1 Clips"_s.arg(clips.size()), ByteFormat::string(card.scan.totalBytes())};
+    QStringList facts{Counts::clips(clips.size()), ByteFormat::string(card.scan.totalBytes())};
     facts << card.colorProfiles;
     if (!clips.isEmpty() && clips.first().meta && clips.first().meta->formatFps)
         facts << *clips.first().meta->formatFps;

@@ -14,5 +14,8 @@ inline LText notices(qint64 count) {
 inline LText drives(qint64 count) {
     return count == 1 ? text("1 Platte", "1 drive") : text("%1 Platten", "%1 drives", count);
 }
+inline QString clips(qint64 count) {
+    return count == 1 ? QStringLiteral("1 Clip") : QStringLiteral("%1 Clips").arg(count);
+}
 
 }  // namespace Counts
