@@ -197,7 +197,7 @@ QWidget* checkAgain() {
 QWidget* forgotten() {
     DayCloseState state = day(Step::done);
     judge(state, true,
-          {text("A-Cam: 2 von 3 Karten gesichert, 1 fehlen.", "A-Cam: 2 of 3 cards backed up, 1 missing.")
+          {text("A-Cam: 2 von 3 Karten gesichert, 1 fehlt.", "A-Cam: 2 of 3 cards backed up, 1 missing.")
                .current()});
     return page(state);
 }

@@ -19,10 +19,8 @@ CardHeader::CardHeader()
       facts(new FlowLayout(4, 4)),
       volume(new Label(DS::dataSmall, DS::textTertiary, Label::Fit::shortened)),
       badge(new StatusBadge) {
-    setCursor(Qt::PointingHandCursor);
     setAutoDefault(false);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Minimum);
-    setAccessibleDescription(ui(u"Details ein- oder ausblenden"_s, u"Show or hide details"_s));
 
     auto* tile = new Card({.fill = DS::bgInset, .line = DS::bgInset, .radius = 8});
     tile->setFixedSize(40, 40);
@@ -57,6 +55,11 @@ void CardHeader::display(const CardRowContent& content, bool isExpanded) {
     roll->display(content.roll);
     camera->display(content.camera);
     chevron->display(isExpanded ? Symbol::chevronUp : Symbol::chevron, DS::textTertiary);
+    const bool hasDetails = content.details.has_value();
+    chevron->setVisible(hasDetails);
+    setCursor(hasDetails ? Qt::PointingHandCursor : Qt::ArrowCursor);
+    setAccessibleDescription(hasDetails ? ui(u"Details ein- oder ausblenden"_s, u"Show or hide details"_s)
+                                        : QString());
     badge->display(content.state);
 
     facts->removeWidget(volume);  // it stands behind the chips

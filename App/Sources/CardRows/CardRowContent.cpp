@@ -1,6 +1,7 @@
 #include "CardRows/CardRowContent.h"
 
 #include "Components/CardIdentity.h"
+#include "Design/Counts.h"
 #include "Design/Fmt.h"
 #include "Support/ByteFormat.h"
 
@@ -8,26 +9,33 @@ namespace {
 
 QStringList factsOf(const PreparedCard& card) {
     const QList<ClipRef>& clips = card.plan.card.clips;
-    QStringList facts{u"%1 Clips"_s.arg(clips.size()), ByteFormat::string(card.scan.totalBytes())};
+    QStringList facts{Counts::clips(clips.size()), ByteFormat::string(card.scan.totalBytes())};
     facts << card.colorProfiles;
     if (!clips.isEmpty() && clips.first().meta && clips.first().meta->formatFps)
         facts << *clips.first().meta->formatFps;
     return facts;
 }
 
+// What screen readers say of it. Nobody knows the camera before the card was read.
+QString headline(const QString& roll, const QString& camera, const CardVisualState& state) {
+    QStringList parts{roll, camera, state.word()};
+    parts.removeAll(QString());
+    return parts.join(u", "_s);
+}
+
 }  // namespace
 
-CardRowContent notCopiedRow(const KnownCard& card, bool hasNamesake) {
+CardRowContent notCopiedRow(const KnownCard& card, bool hasNamesake, const QString& otherProject) {
     const CardSight& sight = *card.sight;
     CardRowContent content{.id = sight.id,
                            .kind = symbolOf(CardKind::unknown),
                            .roll = card.name(),
-                           .camera = sight.cameraName.value_or(QString()),
+                           .camera = cameraLine(sight.cameraName.value_or(QString()), otherProject),
                            .facts = {Fmt::dateTime(sight.seenAt)},
                            .state = CardVisualState::of(card.standing),
                            .buttons = {removeButton()}};
     if (const quint64 size = sight.totalBytes()) content.facts.prepend(ByteFormat::string(size));
-    content.headline = u"%1, %2, %3"_s.arg(content.roll, content.camera, content.state.word());
+    content.headline = headline(content.roll, content.camera, content.state);
     if (card.standing.reason)
         content.notices << Notice{
             .id = 0, .text = card.standing.reason->current(), .color = DS::error, .font = DS::body};
@@ -56,7 +64,9 @@ CardRowContent cardRow(const CardRowState& state) {
         content.facts = factsOf(*card.prepared);
         content.details = cardDetails(card, state.global, state.lockTestedModels);
     }
-    content.headline = u"%1, %2, %3"_s.arg(content.roll, card.cameraName(), content.state.word());
+    content.camera = cameraLine(content.camera, state.otherProject);
+    content.headline =
+        headline(content.roll, cameraLine(card.cameraName(), state.otherProject), content.state);
     content.progress = copyBars(card, state.volumes);
     content.notices = cardNotices(card, state.now);
     if (standing.situation == CardSituation::doubtful)

@@ -10,6 +10,7 @@
 // One card of the queue, and what its row needs to know besides.
 struct CardRowState {
     CardState card;
+    QString otherProject = {};             // its name, when the card is not of the one that is open
     std::optional<CardStanding> standing;  // what the application knows, else what the card itself tells
     QList<VolumeInfo> volumes;             // those that are mounted
     GlobalSettings global;
@@ -42,4 +43,4 @@ CardRowContent cardRow(const CardRowState& state);
 
 // The row of a card of which no copy began, and which is in no list of the queue any more. All that people
 // know it by is its label, which may be the name of another one.
-CardRowContent notCopiedRow(const KnownCard& card, bool hasNamesake);
+CardRowContent notCopiedRow(const KnownCard& card, bool hasNamesake, const QString& otherProject = {});

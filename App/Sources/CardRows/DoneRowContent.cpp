@@ -6,6 +6,7 @@
 #include "ClipNotes/ClipNotes.h"
 #include "Components/CardIdentity.h"
 #include "Components/ListedIssues.h"
+#include "Design/Counts.h"
 #include "Design/Fmt.h"
 #include "Support/ByteFormat.h"
 #include "Support/IssueCode.h"
@@ -99,9 +100,10 @@ DoneRowContent doneRow(const DoneRowState& state) {
                                                   u"Card read twice, identical both times."_s)
                                              : ui(u"Zweites Lesen der Karte fehlt noch."_s,
                                                   u"The second read of the card is still missing."_s)};
-    if (!state.otherProject.isEmpty()) content.camera += u" · "_s + state.otherProject;
+    content.camera = cameraLine(content.camera, state.otherProject);
     if (!record.isUnfinishedCopy())
-        content.size = u"%1 Clips · %2"_s.arg(record.clipCount).arg(ByteFormat::string(record.totalBytes));
+        content.size =
+            u"%1 · %2"_s.arg(Counts::clips(record.clipCount), ByteFormat::string(record.totalBytes));
     if (!ClipNotes::hasClips(record))
         content.noClips =
             ui(u"Von dieser Karte sind keine Clips gesichert."_s, u"No clips of this card are backed up."_s);

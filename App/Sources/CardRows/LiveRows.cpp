@@ -7,9 +7,18 @@
 #include "Design/Redraw.h"
 #include "Model/LockModels.h"
 
+QString otherProject(const AppModel& model, const std::optional<QUuid>& project) {
+    const auto active = model.projects.active();
+    if (!project || (active && active->id == *project)) return {};
+    const auto known = model.context->projects->project(*project);
+    return known ? known->name : QString();
+}
+
 CardRowContent cardRow(const AppModel& model, const CardState& card) {
     const CardItemPtr item = model.controller.item(card.id);
     return cardRow({.card = card,
+                    .otherProject = otherProject(
+                        model, card.prepared ? std::optional(card.prepared->projectID) : std::nullopt),
                     .standing = item ? model.controller.standings().of(item) : standingOf(card),
                     .volumes = model.drives.volumes(),
                     .global = model.settings.global(),
@@ -81,10 +90,8 @@ CardItemPtr itemOf(const AutomationController& queue, const QUuid& record) {
 DoneRowContent doneRow(const AppModel& model, const CardRecord& record) {
     const auto later = model.context->history->laterBackup(record);
     const CardItemPtr item = itemOf(model.controller, record.id);
-    const auto active = model.projects.active();
-    const auto project = model.context->projects->project(record.projectID);
     return doneRow({.record = record,
-                    .otherProject = project && project != active ? project->name : QString(),
+                    .otherProject = otherProject(model, record.projectID),
                     .standing = model.records.standing(record),
                     .check = model.records.check(record.id),
                     .laterRoll = later ? std::optional(later->roll) : std::nullopt,

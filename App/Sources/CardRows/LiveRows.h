@@ -10,6 +10,9 @@
 //         return liveCardRow(model, model.controller.item(card.id));
 //     }};
 
+// The name of a card's project, when it is not the one that is open.
+QString otherProject(const AppModel& model, const std::optional<QUuid>& project);
+
 CardRowContent cardRow(const AppModel& model, const CardState& card);
 DoneRowContent doneRow(const AppModel& model, const CardRecord& record);
 

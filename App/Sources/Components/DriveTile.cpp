@@ -2,6 +2,7 @@
 
 #include "Components/ProgressTrack.h"
 #include "Design/Button.h"
+#include "Design/Counts.h"
 #include "Design/Fmt.h"
 #include "Design/Help.h"
 #include "Design/Label.h"
@@ -26,8 +27,8 @@ DriveTileContent driveTile(const DriveTileState& drive) {
     const VolumeInfo& volume = *drive.volume;
     if (volume.capacity > 0) content.used = 1 - double(volume.available) / double(volume.capacity);
     const QString free = ByteFormat::string(volume.available);
-    content.space = drive.cardsLeft ? ui(u"%1 frei · reicht für ca. %2 Karten"_s,
-                                         u"%1 free · room for about %2 cards"_s, free, *drive.cardsLeft)
+    content.space = drive.cardsLeft ? ui(u"%1 frei · reicht für ca. %2"_s, u"%1 free · room for about %2"_s,
+                                         free, Counts::cards(*drive.cardsLeft))
                                     : ui(u"%1 frei"_s, u"%1 free"_s, free);
     content.spaceColor = DS::textSecondary;
     if (drive.isExcluded) {

@@ -1,5 +1,6 @@
 #include "DayClose/DayCloseContent.h"
 
+#include "Design/Counts.h"
 #include "Design/Fmt.h"
 #include "History/CardDays.h"
 #include "Support/Paths.h"
@@ -10,12 +11,12 @@ QString summary(const DayCloseState& state) {
     QSet<QString> drives;  // two may have the same name
     for (const CardRecord& card : state.cards)
         for (const VerifiedCopy& copy : card.copies) drives << copy.volumeUUID.value_or(copy.volumeName);
+    const LText cards = Counts::cards(state.cards.size());
     const QString& day = state.closing.day;
     if (day.isEmpty() || day == state.today)
-        return ui(u"%1 Karten von heute auf %2 Platten."_s, u"%1 cards from today on %2 drives."_s,
-                  state.cards.size(), drives.size());
-    return ui(u"%1 Karten vom %3 auf %2 Platten."_s, u"%1 cards from %3 on %2 drives."_s, state.cards.size(),
-              drives.size(), Fmt::day(day));
+        return ui(u"%1 von heute auf %2."_s, u"%1 from today on %2."_s, cards, Counts::drives(drives.size()));
+    return ui(u"%1 vom %3 auf %2."_s, u"%1 from %3 on %2."_s, cards, Counts::drives(drives.size()),
+              Fmt::day(day));
 }
 
 QList<Notice> cardsWithoutReport(const QList<CardRecord>& cards) {

@@ -15,7 +15,9 @@ namespace {
 QString countText(const FootageContent& content) {
     constexpr qsizetype limit = FootageFinder::limit;
     if (!content.hasAnswer) return {};
-    if (content.hits.size() < limit) return ui(u"%1 Treffer"_s, u"%1 hits"_s, content.hits.size());
+    if (content.hits.size() < limit)
+        return ui(u"%1 Treffer"_s, content.hits.size() == 1 ? u"%1 hit"_s : u"%1 hits"_s,
+                  content.hits.size());
     return ui(u"Die ersten %1 Treffer, bitte genauer suchen"_s, u"First %1 hits, please narrow the search"_s,
               limit);
 }

@@ -17,14 +17,14 @@ DayPlanContent dayPlan(const std::optional<DayPlan>& plan, const QList<CardRecor
     for (const auto& line : status.lines) {
         const qint64 missing = line.missing(), copied = line.copied.size();
         const qint64 expected = line.entry.expectedCards;
-        content.devices.append({.id = int(content.devices.size()),
-                                .name = line.entry.label,
-                                .count = missing > 0
-                                             ? ui(u"%1 von %2, %3 fehlen"_s, u"%1 of %2, %3 missing"_s,
-                                                  copied, expected, missing)
-                                             : ui(u"✓ %1 von %2"_s, u"✓ %1 of %2"_s, copied, expected),
-                                .color = missing > 0 ? DS::textSecondary : DS::safe,
-                                .cards = line.copied.join(u' ')});
+        content.devices.append(
+            {.id = int(content.devices.size()),
+             .name = line.entry.label,
+             .count = missing > 0 ? ui(missing == 1 ? u"%1 von %2, %3 fehlt"_s : u"%1 von %2, %3 fehlen"_s,
+                                       u"%1 of %2, %3 missing"_s, copied, expected, missing)
+                                  : ui(u"✓ %1 von %2"_s, u"✓ %1 of %2"_s, copied, expected),
+             .color = missing > 0 ? DS::textSecondary : DS::safe,
+             .cards = line.copied.join(u' ')});
     }
     QStringList unexpected;
     for (const CardRecord& record : status.unexpected) unexpected += record.roll;

@@ -6,6 +6,7 @@
 
 #include "Components/FormSection.h"
 #include "Design/Boxes.h"
+#include "Design/Counts.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
 #include "Design/Switch.h"
@@ -58,7 +59,11 @@ PlannedCameraRow::PlannedCameraRow()
     }
     row->addStretch();
     row->addWidget(cards);
-    cards->setSuffix(ui(u" Karten"_s, u" cards"_s));
+    const auto nameCards = [this](int count) {
+        cards->setSuffix(count == 1 ? ui(u" Karte"_s, u" card"_s) : ui(u" Karten"_s, u" cards"_s));
+    };
+    nameCards(cards->value());
+    connect(cards, &QSpinBox::valueChanged, this, nameCards);
     cards->setAccessibleName(ui(u"Karten"_s, u"Cards"_s));
     connect(cards, &QSpinBox::valueChanged, this, &PlannedCameraRow::note);
 }
@@ -163,5 +168,5 @@ void DayPlanEditor::display() {
     cameras->display(form.cameras);
     droneCards->setVisible(form.drone);
     actionCards->setVisible(form.actionCams > 0);
-    total->display(ui(u"Erwartet: %1 Karten"_s, u"Expected: %1 cards"_s, form.total()));
+    total->display(ui(u"Erwartet: %1"_s, u"Expected: %1"_s, Counts::cards(form.total())));
 }

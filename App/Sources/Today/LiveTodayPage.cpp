@@ -37,12 +37,13 @@ TodayCards cardsOf(const AppModel& model, const QString& day, const QList<KnownC
     return todayCards(queue, records);
 }
 
-QList<CardRowContent> notCopied(const QList<KnownCard>& listed) {
+QList<CardRowContent> notCopied(const AppModel& model, const QList<KnownCard>& listed) {
     QList<CardRowContent> rows;
     for (const KnownCard& card : listed) {
         if (!card.wasNotCopied()) continue;
         const auto isCalledSo = [&](const KnownCard& other) { return other.name() == card.name(); };
-        rows << notCopiedRow(card, std::ranges::count_if(listed, isCalledSo) > 1);
+        rows << notCopiedRow(card, std::ranges::count_if(listed, isCalledSo) > 1,
+                             otherProject(model, card.project()));
     }
     return rows;
 }
@@ -211,7 +212,7 @@ TodayContent LiveTodayPage::content() const {
     if (finished && finished->state().result)  // it may be copied again already
         content.result = bannerOf(model, finished->state());
     for (const CardState& card : cards.running) content.running += cardRow(model, card);
-    content.running += notCopied(listed);
+    content.running += notCopied(model, listed);
     if (content.running.isEmpty() && cards.done.isEmpty()) {
         const auto mayBeCameras = [&](const VolumeInfo& drive) {
             return queue.standings().holdsClips(drive);

@@ -17,7 +17,8 @@ ProxyStatus proxyStatus(int finished, int waiting, const std::optional<QString>&
                                       : ui(u"Proxys fertig (%1)"_s, u"Proxies done (%1)"_s, finished)};
     if (current) status.text += u" · "_s + *current;
     if (!errors.isEmpty()) {
-        status.errors = ui(u"%1 Fehler"_s, u"%1 errors"_s, errors.size());
+        status.errors =
+            ui(u"%1 Fehler"_s, errors.size() == 1 ? u"%1 error"_s : u"%1 errors"_s, errors.size());
         status.errorList = errors.last(std::min<qsizetype>(errors.size(), 10)).join(u'\n');
     }
     return status;

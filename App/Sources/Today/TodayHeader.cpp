@@ -4,6 +4,7 @@
 
 #include "Design/BaselineRow.h"
 #include "Design/Button.h"
+#include "Design/Counts.h"
 #include "Design/EntryField.h"
 #include "Design/Fmt.h"
 #include "Design/Help.h"
@@ -45,8 +46,8 @@ TodayHeaderContent todayHeader(const TodayHeaderState& state) {
         notices += std::ranges::count_if(record.issues,
                                          [](const Issue& issue) { return issue.severity != Severity::info; });
     }
-    content.counts = ui(u"%1 Karten · %2 · %3 Hinweise"_s, u"%1 cards · %2 · %3 notices"_s, state.done.size(),
-                        ByteFormat::string(bytes), notices);
+    content.counts = ui(u"%1 · %2 · %3"_s, u"%1 · %2 · %3"_s, Counts::cards(state.done.size()),
+                        ByteFormat::string(bytes), Counts::notices(notices));
     return content;
 }
 

@@ -31,7 +31,7 @@ TEST(DayCloseRoad, ADayIsOnlyBackedUpWhenEveryCopyIsWhole) {
     // A browser makes the report's pages, and UDisks2 can be busy with the drives of other tests.
     const auto comes = [&](const QString& text) { return app.shows(text, std::chrono::seconds(200)); };
     CLICKS("Day close");
-    SEES("1 cards from today on 2 drives.");
+    SEES("1 card from today on 2 drives.");
     ASSERT_TRUE(app.press("Return"));
     SEES("A001 on FILM_B: 1 mismatched, 0 missing");
     ASSERT_TRUE(app.press("Return"));

@@ -117,7 +117,7 @@ TEST_F(LiveTodayPageTests, LeadsFromNothingToTheFirstCard) {
     EXPECT_TRUE(editor->isVisible());  // the names can be typed now
     count->setValue(1);
     click(*editor, ui("Sichern", "Save"));
-    EXPECT_TRUE(shows(page, ui("0 von 1, 1 fehlen", "0 of 1, 1 missing")));
+    EXPECT_TRUE(shows(page, ui("0 von 1, 1 fehlt", "0 of 1, 1 missing")));
     model.flush();
 }
 
@@ -155,10 +155,17 @@ TEST_F(LiveTodayPageTests, KeepsSightOfACardOfTheProjectBefore) {
         state.stage = PipelineStage::done;
         state.result = PipelineResult{.record = record};
     });
+    model.context->history->seen.see({.volumeUUID = "B",
+                                      .name = "B001",
+                                      .day = CardRecords::today(),
+                                      .fate = CardFate::removed,
+                                      .projectID = record.projectID,
+                                      .cameraName = "B-Cam"});
     model.projects.newProject("Next", std::nullopt);
     LiveTodayPage page(model);
     page.show();
     ASSERT_TRUE(shows(page, "A001"));
+    EXPECT_TRUE(shows(page, u"B-Cam · Film"_s));  // nobody looks for it in the open project
     const auto canResume = [&] {
         return std::ranges::any_of(page.findChildren<QPushButton*>(), [](const QPushButton* button) {
             return button->isVisible() && button->accessibleName() == ui("Kopie fortsetzen", "Resume copy");

@@ -137,6 +137,8 @@ TEST_F(CardStandingsTests, ListsEachCardOfTheDayOnce) {
     ASSERT_EQ(cards.size(), 2);
     EXPECT_EQ(cards.last().name(), "UNTITLED");
     EXPECT_EQ(cards.last().standing.situation, CardSituation::leftOut);
+    // Somebody said so while it was being read: nothing was wrong with it.
+    EXPECT_EQ(cards.last().standing.reason->en, "Neither read nor copied. It may be a card.");
 }
 
 // Until somebody says that they know of it, everything is red.

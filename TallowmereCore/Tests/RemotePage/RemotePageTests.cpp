@@ -112,7 +112,7 @@ TEST_P(RemotePage, followsAndSteersTheDay) {
 
     phone.run(u"scrollTo(0, 9999)"_s);
     phone.photograph(u"12-bottom"_s);
-    EXPECT_TRUE(phone.tap(t(u"Automatik"_s, u"Automatic start"_s)));
+    EXPECT_TRUE(phone.tap(t(u"Automatik"_s, u"Automation"_s)));
     EXPECT_TRUE(phone.until([&] { return !day->snapshot().automatik; }));
     router->setOptions({.allowControl = false, .allowBrowse = false});
     day->eject(first);

@@ -95,14 +95,15 @@ CardStanding standingOf(const CardSight& sight) {
     if (isThere)  // a drive: cards are in the queue
         return {CardSituation::leftOut,
                 text("Clips darauf sind nicht kopiert.", "Its clips are not copied.")};
-    const CardSituation situation =
-        sight.fate == CardFate::removed ? CardSituation::removed : CardSituation::leftOut;
-    if (!sight.isRead)
-        return {situation, text("Ließ sich nicht lesen und wurde entfernt. Es kann eine Karte sein.",
-                                "Could not be read and was removed. It may be a card.")};
-    return {situation, sight.fate == CardFate::removed
-                           ? text("Vor dem Kopieren entfernt.", "Removed before it was copied.")
-                           : text("Nicht kopiert.", "Not copied.")};
+    if (sight.fate != CardFate::removed)
+        return {CardSituation::leftOut,
+                sight.isRead ? text("Nicht kopiert.", "Not copied.")
+                             : text("Nicht gelesen und nicht kopiert. Es kann eine Karte sein.",
+                                    "Neither read nor copied. It may be a card.")};
+    return {CardSituation::removed,
+            sight.isRead ? text("Vor dem Kopieren abgezogen.", "Pulled out before it was copied.")
+                         : text("Vor dem Lesen abgezogen. Es kann eine Karte sein.",
+                                "Pulled out before it was read. It may be a card.")};
 }
 
 QString KnownCard::name() const {

@@ -27,7 +27,9 @@ QList<Issue> DayPlanStatus::issues() const {
         const QString missing = QString::number(line.missing());
         issues.append(Issue(
             Severity::warning, "plan-missing",
-            {u"%1: %2 von %3 Karten gesichert, %4 fehlen."_s.arg(line.entry.label, copied, expected, missing),
+            {(line.missing() == 1 ? u"%1: %2 von %3 Karten gesichert, %4 fehlt."_s
+                                  : u"%1: %2 von %3 Karten gesichert, %4 fehlen."_s)
+                 .arg(line.entry.label, copied, expected, missing),
              u"%1: %2 of %3 cards backed up, %4 missing."_s.arg(line.entry.label, copied, expected, missing)},
             std::nullopt, true));
     }
