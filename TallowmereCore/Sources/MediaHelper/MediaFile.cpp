@@ -291,6 +291,14 @@ bool MediaFile::beginsWithChunks() const {
         const int64_t length = head[4] | head[5] << 8 | head[6] << 16 | int64_t(head[7]) << 24;
         place += 8 + length + length % 2;
     }
+    // Some cameras are wrong about the length of what lies before the pictures.
+    constexpr std::array<uint8_t, 4> list{'L', 'I', 'S', 'T'}, movie{'m', 'o', 'v', 'i'};
+    std::vector<uint8_t> begin(1 << 20);
+    begin.resize(readAt(0, begin.data(), begin.size()));
+    for (auto found = begin.begin();
+         (found = std::search(found, begin.end(), list.begin(), list.end())) != begin.end(); ++found)
+        if (begin.end() - found >= 12 && std::equal(movie.begin(), movie.end(), found + 8))
+            return isChunk(found - begin.begin() + 12);
     return false;
 }
 

@@ -31,6 +31,7 @@ protected:
     History history{support.path("history.json")};
     Project project{"Film"};
     PlanOverrides overrides;
+    QList<ScannedFile> begun;  // as the jobs of stopped copies have listed them
     VolumeInfo volume{.name = "Untitled", .uuid = "CARD-1"};
     FixedClock clock{*ISO8601::parse("2026-03-02T12:00:00Z")};
 
@@ -46,8 +47,10 @@ protected:
     }
 
     CardPlan plan() {
-        return CardPlanner(clock).plan(card.path(), volume, FileScanner().scan(card.path()), project, history,
-                                       {driveA.path(), driveB.path()}, overrides);
+        CardPlanner planner(clock);
+        planner.filesOfJobs = [this](const CardRecord&) { return begun; };
+        return planner.plan(card.path(), volume, FileScanner().scan(card.path()), project, history,
+                            {driveA.path(), driveB.path()}, overrides);
     }
 
     // As the copy leaves it.
@@ -75,6 +78,7 @@ protected:
         } else {
             record.startedFiles = plan.scan.sizes();
             record.startedDates = dates;
+            begun << plan.scan.files;
         }
         history.upsert(record);
         return record;
@@ -345,6 +349,16 @@ TEST_F(CardPlannerTest, KnowsTheSmallFilesOfAnInterruptedCopy) {
     camera.shoot(card.path());
     EXPECT_EQ(plan().rollPath(), "A001");
     EXPECT_EQ(codes(plan().issues), QStringList{"copy-resumed"});
+
+    // The next copy was stopped before it had replaced the index.
+    const ScanResult next = plan().scan;
+    history.modify(plan().recordID, [&](CardRecord& record) {
+        record.startedFiles = next.sizes();
+        record.startedDates = FileDates::pack(FileDates::of(next));
+    });
+    begun << next.files;
+    camera.shoot(card.path());
+    EXPECT_EQ(plan().rollPath(), "A001");
 
     // Another card's index has another date.
     TestFiles::setModified(driveA.path("A001/XDROOT/MEDIAPRO.XML"), clock.now());

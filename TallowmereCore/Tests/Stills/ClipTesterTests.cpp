@@ -54,6 +54,12 @@ TEST(ClipTester, GoodClipsPass) {
     EXPECT_EQ(ClipTester::test(folder.path("sound.wav"))->audioSamplesRead, 48000);
     TestClips::make(folder.path("silent.mov"), inputs, "-an -c:v prores_ks");
     EXPECT_EQ(ClipTester::test(folder.path("silent.mov"))->status, ClipTestStatus::ok);
+
+    // Some cameras write a wrong length before the pictures.
+    QByteArray header = TestFiles::read(folder.path("motion.avi"));
+    header[header.indexOf("hdrl") - 4] = char(header[header.indexOf("hdrl") - 4] - 3);
+    TestFiles::write(folder.path("header.avi"), header);
+    EXPECT_EQ(ClipTester::test(folder.path("header.avi"))->status, ClipTestStatus::ok);
 }
 
 TEST(ClipTester, SaysWhatIsBroken) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QFile>
 
 #include "Files/AppPaths.h"
@@ -126,6 +127,24 @@ TEST_F(EditHandoverTest, NamesTheCardsThatAreLeftOut) {
     EXPECT_EQ(result.leftOut, (QMap<LeftOut, QStringList>{{LeftOut::unknownCamera, {"X001"}},
                                                           {LeftOut::notConnected, {"A002"}},
                                                           {LeftOut::notCopied, {"A003"}}}));
+}
+
+TEST_F(EditHandoverTest, KeepsItsListsCompleteWhileADriveIsAway) {
+    add("A001", CardKind::video);
+    add("A002", CardKind::video);
+    make();
+    ASSERT_TRUE(QDir(folder.path()).rename("backup", "away"));
+    auto result = make();
+    EXPECT_EQ(result.clips, 2);
+    EXPECT_TRUE(result.leftOut.isEmpty());
+    for (const char* list : {"Avid.ale", "Premiere_FCP7.xml", "Resolve.csv"})
+        EXPECT_TRUE(text(result, list).contains("A001C001") && text(result, list).contains("A002C001"));
+
+    // Nobody is led to what is gone for good.
+    day.records[0].copies[0].lostAt = currentDate();
+    result = make();
+    EXPECT_EQ(result.clips, 1);
+    EXPECT_EQ(result.leftOut.value(EditHandover::LeftOut::notConnected), QStringList{"A001"});
 }
 
 TEST_F(EditHandoverTest, LeadsToADamagedCopyOnlyWhenThereIsNoOther) {

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "Automation/CardRun.h"
+#include "Automation/CopyTraces.h"
 #include "Cards/ColorProfile.h"
 #include "Cards/MediaTypes.h"
 #include "Files/RawIO.h"
@@ -178,8 +179,13 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
     }
 
     Project planned = *project;
-    card.plan = CardPlanner(*context->clock, patience, cancel)
-                    .plan(cardRoot, cardVolume, card.scan, planned, *context->history, roots, overrides);
+    CardPlanner planner(*context->clock, patience, cancel);
+    planner.filesOfJobs = [this](const CardRecord& record) {
+        QList<ScannedFile> files;
+        for (const JobState& job : CopyTraces::jobs(record, *context->jobs)) files << job.files;
+        return files;
+    };
+    card.plan = planner.plan(cardRoot, cardVolume, card.scan, planned, *context->history, roots, overrides);
     context->projects->mutate(projectID,
                               [&](Project& stored) { CardPlanner::carryOver(*project, planned, stored); });
 

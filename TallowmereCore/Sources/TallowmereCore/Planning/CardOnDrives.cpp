@@ -8,7 +8,6 @@
 #include "Cards/MediaTypes.h"
 #include "Files/AppLog.h"
 #include "Files/RawIO.h"
-#include "History/FileDates.h"
 #include "Planning/SameContent.h"
 #include "Scan/FileScanner.h"
 #include "Support/Paths.h"
@@ -36,6 +35,19 @@ bool holdsOnly(const ScanResult& card, const QStringList& before, const QString&
     return std::ranges::all_of(there.files, [&](const ScannedFile& file) {
         return paths.contains(Text::composed(file.relativePath));
     });
+}
+
+// Copies keep the dates of the card.
+bool isCopyOf(const ScannedFile& file, const struct stat& copy) {
+    constexpr double tolerance = 3;  // seconds: FAT counts in steps of two
+    return file.size == quint64(copy.st_size) &&
+           std::abs(secondsSince1970(file.modificationDate) - double(copy.st_mtim.tv_sec)) <= tolerance;
+}
+
+QMultiHash<QString, ScannedFile> byPath(const QList<ScannedFile>& files) {
+    QMultiHash<QString, ScannedFile> result;
+    for (const ScannedFile& file : files) result.insert(file.relativePath, file);
+    return result;
 }
 
 }  // namespace
@@ -72,17 +84,9 @@ bool CardOnDrives::Drive::canContinue(const QString& folder, Claim claim, const 
     if (claim == Claim::stopped && found.hasOwnClip) return true;
     if (found.different > 0) return false;
     // Something lies there, and whoever does not answer can't say what.
-    return ask(false, card, [folder, scan = card.scan, before = card.begun.sizes.keys()](Heartbeat& heart) {
+    return ask(false, card, [folder, scan = card.scan, before = card.begun.uniqueKeys()](Heartbeat& heart) {
         return holdsOnly(scan, before, folder, heart);
     });
-}
-
-// Copies keep the dates of the card.
-bool CardOnDrives::Begun::has(const QString& path, const struct stat& file) const {
-    constexpr qint64 tolerance = 2;  // seconds: FAT counts in steps of two
-    const auto date = dates.constFind(path);
-    return date != dates.constEnd() && sizes.value(path) == quint64(file.st_size) &&
-           std::abs(*date - qint64(file.st_mtim.tv_sec)) <= tolerance;
 }
 
 CardOnDrives::Comparison CardOnDrives::compare(const ScanResult& card, const Begun& begun,
@@ -96,9 +100,10 @@ CardOnDrives::Comparison CardOnDrives::compare(const ScanResult& card, const Beg
         heart.beat();
         if (!status) continue;
         const bool isSame = S_ISREG(status->st_mode) && quint64(status->st_size) == file.size;
-        const bool isOlder = !isSame && S_ISREG(status->st_mode) &&
-                             !MediaTypes::isFootage(file.relativePath) &&
-                             begun.has(file.relativePath, *status);
+        const bool isOlder =
+            !isSame && S_ISREG(status->st_mode) && !MediaTypes::isFootage(file.relativePath) &&
+            std::ranges::any_of(begun.values(file.relativePath),
+                                [&](const ScannedFile& before) { return isCopyOf(before, *status); });
         ++(isSame || isOlder ? result.same : result.different);
         if (isOlder || (clipsTell && !MediaTypes::isFootage(file.relativePath))) continue;
         if (isSame)
@@ -122,10 +127,8 @@ CardOnDrives::Comparison CardOnDrives::compare(const ScanResult& card, const Beg
 }
 
 CardOnDrives::CardOnDrives(const ScanResult& scan, const QList<QString>& roots,
-                           std::chrono::duration<double> patience, const std::optional<CardRecord>& stopped)
-    : scan(scan), patience(patience) {
-    if (stopped && stopped->startedFiles)
-        begun = {*stopped->startedFiles, FileDates::of(*stopped->startedFiles, stopped->startedDates)};
+                           std::chrono::duration<double> patience, const QList<ScannedFile>& begun)
+    : scan(scan), begun(byPath(begun)), patience(patience) {
     for (const QString& root : roots) drives.emplace_back(root);
 }
 

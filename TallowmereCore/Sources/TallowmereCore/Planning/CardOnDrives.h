@@ -1,10 +1,7 @@
 #pragma once
 
-#include <sys/stat.h>
-
 #include <QHash>
 
-#include "History/CardRecord.h"
 #include "Scan/ScanResult.h"
 #include "Support/TimedCall.h"
 
@@ -14,10 +11,10 @@
 // once for each folder. After a drive was silent for too long, everything else on it counts as absent.
 class CardOnDrives {
 public:
-    // `stopped` is the record of the card's last copy, if that came to no end: cameras write their small
-    // files again, so those may lie there as they were then.
+    // `begun` are the card's files as they were when its copies began that came to no end: cameras write
+    // their small files again, so those may lie there as they were at any of these times.
     CardOnDrives(const ScanResult& scan, const QList<QString>& roots, std::chrono::duration<double> patience,
-                 const std::optional<CardRecord>& stopped = std::nullopt);
+                 const QList<ScannedFile>& begun = {});
 
     // The names of the drives on which the folder holds anything, in the order of the drives.
     QList<QString> holding(const QList<QString>& folder);
@@ -43,12 +40,7 @@ private:
         bool hasOwnClip = false;    // or whatever else tells whose folder it is
         bool hasOtherClip = false;  // of the same name
     };
-    struct Begun {
-        QMap<QString, quint64> sizes;
-        QMap<QString, qint64> dates;
-
-        bool has(const QString& path, const struct stat& file) const;
-    };
+    using Begun = QMultiHash<QString, ScannedFile>;  // by path
     static Comparison compare(const ScanResult& card, const Begun& begun, const QString& folder,
                               Heartbeat& heart);
 
@@ -75,7 +67,7 @@ private:
     auto askAll(Question question);
 
     const ScanResult scan;
-    Begun begun;
+    const Begun begun;
     const std::chrono::duration<double> patience;
     std::vector<Drive> drives;
 };

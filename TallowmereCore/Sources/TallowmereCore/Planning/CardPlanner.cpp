@@ -292,7 +292,9 @@ void CardPlanner::planFolders(CardPlan& plan, const Project& project, const QLis
         const QString typed = FolderTemplate::sanitize(overrides.folderName.value_or(QString()));
         if (!typed.isEmpty()) folder.last() = typed;
     }
-    CardOnDrives drives(plan.scan, destinationRoots, patience, plan.previous);
+    const bool isStopped = plan.previous && plan.previous->isUnfinishedCopy() && filesOfJobs;
+    CardOnDrives drives(plan.scan, destinationRoots, patience,
+                        isStopped ? filesOfJobs(*plan.previous) : QList<ScannedFile>());
     const RollFolder decided = RollFolder::decide(folder, plan, overrides, drives);
     plan.rollComponents = decided.components;
     plan.reportComponents = reportsBeside(decided.components, folders);

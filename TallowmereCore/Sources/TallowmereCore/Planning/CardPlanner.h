@@ -17,6 +17,9 @@ public:
                          std::shared_ptr<const CancelToken> cancel = nullptr)
         : clock(clock), patience(patience), cancel(std::move(cancel)) {}
 
+    // The files of a card as they were each time when a copy of it began.
+    std::function<QList<ScannedFile>(const CardRecord&)> filesOfJobs;
+
     // Fails only with TMError::cancelled. Planned again, a card keeps what it had. `project` is a copy that
     // learns the card's camera and the number of its day; the caller stores that with carryOver().
     CardPlan plan(const QString& cardRoot, const std::optional<VolumeInfo>& cardVolume,

@@ -47,6 +47,7 @@ QString readMe(const EditHandover::Day& day, qint64 clips) {
 }
 
 const QString clipList = u"Clipliste.csv"_s;
+const QString placeList = u"Resolve.csv"_s;
 
 // A clip is the same one wherever its card was copied.
 QString identity(const CardReport::Clip& clip) {
@@ -103,15 +104,20 @@ private:
         result.folder = usual;
         for (int number = 2; isOfOthers(result.folder + u'/' + clipList); ++number)
             result.folder = usual + u"_%1"_s.arg(number);
+        earlierPlaces = read(result.folder + u'/' + placeList);
+    }
+
+    // Nothing where there is no such file.
+    QString read(const QString& file) const {
+        return onTarget([file](Heartbeat&) {
+            return QFileInfo::exists(file) ? QString::fromUtf8(readFile(file, ReportWriter::largestReport))
+                                           : QString();
+        });
     }
 
     // It has clips, and none of ours.
     bool isOfOthers(const QString& listFile) const {
-        const QString list = onTarget([listFile](Heartbeat&) {
-            return QFileInfo::exists(listFile)
-                       ? QString::fromUtf8(readFile(listFile, ReportWriter::largestReport))
-                       : QString();
-        });
+        const QString list = read(listFile);
         const QString head = MetadataExport::clipCSV(CardReport());
         if (QString(list).remove(head).isEmpty()) return false;
         for (const CardReport& report : day.reports)
@@ -128,7 +134,7 @@ private:
 
     void findCards() {
         for (const CardReport& report : day.reports)
-            cards << Card{report, report.kind == CardKind::unknown ? std::nullopt : copyOf(report)};
+            cards << Card{report, report.kind == CardKind::unknown ? std::nullopt : placeOf(report)};
         // One that was copied again as another card has two reports. Its clips are handed over once.
         QSet<QString> known;
         const auto takeKnown = [&](Card& card) {
@@ -189,7 +195,7 @@ private:
         result.clips = clips.size();
         writeAvidLogs(picture);
         write(u"Premiere_FCP7.xml"_s, MetadataExport::fcp7XML(clips, u"DT"_s + twoDigits(day.dayNumber)));
-        write(u"Resolve.csv"_s, MetadataExport::resolveCSV(clips));
+        write(placeList, MetadataExport::resolveCSV(clips));
         write(clipList, table);
     }
 
@@ -204,6 +210,23 @@ private:
             for (const QString& name : QDir(folder->heldPath()).entryList({u"Avid_*fps.ale"_s}, QDir::Files))
                 if (!names.contains(name)) folder->removeFile(name);
         });
+    }
+
+    // A drive may be away when the hand-over is made again. Where its lists have led to the card, they go on
+    // doing so.
+    std::optional<QString> placeOf(const CardReport& report) const {
+        if (const auto copy = copyOf(report)) return copy;
+        for (const CardRecord& record : day.records)
+            for (const VerifiedCopy& copy : record.copies) {
+                if (record.id != report.recordID || copy.damagedAt || copy.lostAt) continue;
+                const bool isListed = std::ranges::any_of(report.clips, [&](const CardReport::Clip& clip) {
+                    const QString folder = Paths::parent(copy.rollPath + u'/' + clip.meta.path);
+                    return earlierPlaces.contains(u',' + folder + u',') ||
+                           earlierPlaces.contains(u'"' + folder + u'"');
+                });
+                if (isListed) return copy.rollPath;
+            }
+        return std::nullopt;
     }
 
     // Where the editors find the card's files. A roll may have several records: some offloads failed.
@@ -320,6 +343,7 @@ private:
     const std::chrono::duration<double> patience;
     std::shared_ptr<const HeldFolder> folder;
     EditHandover::Result result;
+    QString earlierPlaces;  // the list of the hand-over that is brought up to date
     QList<Card> cards;
     QMap<QString, QString> proxyFolders;  // those that were copied, and where they are now
     bool isSilent = false;                // one drive that hangs is not waited for with every file
