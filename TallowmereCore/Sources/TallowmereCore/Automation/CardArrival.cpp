@@ -46,6 +46,16 @@ void noteGone(const CardBoard& board, const std::function<bool(const CardSight&)
     }
 }
 
+// Somebody left it out before the last process ended, and nothing came onto it since.
+std::optional<CardSight> leftOut(const History& history, const VolumeInfo& volume) {
+    const quint64 used = volume.capacity - std::min(volume.available, volume.capacity);
+    for (const CardSight& sight : history.seen.cards())
+        if (volume.uuid && sight.volumeUUID == volume.uuid && sight.fate == CardFate::leftOut &&
+            sight.isRead && sight.usedBytes == used)
+            return sight;
+    return std::nullopt;
+}
+
 }  // namespace
 
 CardArrival::CardArrival(CardBoard& board, DiskWatcher& watcher, DestinationDrives& drives,
@@ -236,10 +246,19 @@ void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLau
         return;
     }
     const auto card = std::make_shared<CardItem>(volume.mountPath, disk.name);
+    const bool wasThere = atLaunch || watcher.wasMountedBeforeStart(disk);
+    if (const auto sight = wasThere ? leftOut(*board.context->history, volume) : std::nullopt) {
+        card->change([&](CardState& state) {
+            state.volume = volume;
+            state.sight = sight->id;
+            state.stage = PipelineStage::cancelled;
+        });
+        return board.insert(card, medium);
+    }
     card->change([&](CardState& state) {
         state.volume = volume;
-        state.foundAtLaunch = atLaunch || watcher.wasMountedBeforeStart(disk) || !startedAt ||
-                              std::chrono::steady_clock::now() - *startedAt < board.steps.launch;
+        state.foundAtLaunch =
+            wasThere || !startedAt || std::chrono::steady_clock::now() - *startedAt < board.steps.launch;
         state.mountedWritable = !volume.isReadOnly && watcher.isLeftWritable(disk);
     });
     board.insert(card, medium);

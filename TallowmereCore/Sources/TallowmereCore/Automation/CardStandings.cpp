@@ -49,9 +49,10 @@ std::optional<CardRecord> recordElsewhere(const History& history, const CardStat
     if (!card.prepared || card.isRunning() || card.result || card.allowDuplicate) return std::nullopt;
     const CardPlan& plan = card.prepared->plan;
     if (plan.previous || plan.fingerprint.isEmpty() || !card.volume) return std::nullopt;
-    const QList<CardRecord> records = history.cardsOf(card.volume->uuid, card.volume->name);
-    const auto found = std::ranges::find(records, plan.fingerprint, &CardRecord::fingerprint);
-    return found == records.end() ? std::nullopt : std::optional(*found);
+    std::optional<CardRecord> found;  // any that is still whole will do
+    for (const CardRecord& record : history.cardsOf(card.volume->uuid, card.volume->name))
+        if (record.fingerprint == plan.fingerprint && (!found || !found->safeToFormat())) found = record;
+    return found;
 }
 
 CardStanding standing(const CardState& card, const std::optional<LText>& reason) {
@@ -211,9 +212,9 @@ bool CardStandings::holdsClips(const VolumeInfo& drive) const {
     return clips && clips->fate != CardFate::leftOut && std::ranges::none_of(board.items(), isOfClips);
 }
 
-// It waits for somebody since it came, if only that was days ago.
+// It is in its reader since it came or was left out, if only that was days ago.
 bool CardStandings::isThere(const CardSight& sight) const {
-    return sight.fate == CardFate::inserted && sight.volumeUUID &&
+    return sight.fate != CardFate::removed && !sight.isPutAway.value_or(false) && sight.volumeUUID &&
            std::ranges::any_of(board.disks,
                                [&](const DiskInfo& disk) { return disk.volumeUUID == sight.volumeUUID; });
 }
@@ -244,11 +245,16 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
         if (card.sight) sights << *card.sight;
         found << known;
     }
-    // One that was copied on another day and is still in its reader.
+    // One that was copied on another day and is still in its reader. One that was left out there, since all
+    // of it was backed up, only matters once a copy is gone.
     QSet<QUuid> there;
     for (const CardItemPtr& item : board.items()) {
         const CardState& card = item->state();
-        if (card.result && board.isThere(item)) there << card.result->record.id;
+        if (!board.isThere(item)) continue;
+        if (card.result) there << card.result->record.id;
+        if (card.stage != PipelineStage::cancelled) continue;
+        if (const auto record = recordElsewhere(history, card); record && !isSafe(of(*record).situation))
+            there << record->id;
     }
     for (auto record = records.crbegin(); record != records.crend(); ++record) {
         if (listed.contains(record->id) || (!days.contain(*record) && !there.contains(record->id))) continue;
