@@ -121,14 +121,15 @@ int main(int argc, char** argv) {
         return helperBadRequest;
     }
     av_log_set_level(AV_LOG_QUIET);
+    int status = helperDone;
     try {
         answer(arguments[0], questions);
-        std::_Exit(helperDone);  // nothing is left to do, and FFmpeg's many libraries take their time for it
     } catch (const MediaError& error) {
         std::cerr << error.what() << '\n';
-        return helperNoMedia;
+        status = helperNoMedia;
     } catch (const std::exception& error) {  // also when there is no memory
         std::cerr << error.what() << '\n';
-        return helperFailed;
+        status = helperFailed;
     }
+    std::_Exit(status);  // nothing is left to do, and FFmpeg's many libraries take their time for it
 }

@@ -63,8 +63,7 @@ private:
         if (line.test) answers.test = line.test;
         if (line.picture) takePicture(*line.picture, bytes, size);
         if (!line.sound || ++channels <= known) return true;
-        std::vector<float> samples(size_t(size) / sizeof(float));
-        std::copy_n(bytes, samples.size() * sizeof(float), reinterpret_cast<char*>(samples.data()));
+        const std::span samples(reinterpret_cast<const float*>(bytes), size_t(size) / sizeof(float));
         return sound && sound(samples, line.sound->sampleRate);
     }
 
