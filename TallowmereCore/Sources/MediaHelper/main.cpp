@@ -9,6 +9,8 @@
 //     picture=PLACE,SIZE          a picture (Pictures.h); ",sha256" adds the checksum of its full size, and
 //                                 ",quick" is content with one shortly before that place
 //     sound=SECONDS               the start of every sound channel (Sound.h)
+//
+// Without arguments it takes requests from the application (Requests.h).
 #include <cstdio>
 #include <cstdlib>
 #include <iostream>
@@ -19,6 +21,7 @@
 #include "Facts.h"
 #include "HelperStatus.h"
 #include "Limits.h"
+#include "Requests.h"
 
 extern "C" {
 #include <libavutil/log.h>
@@ -107,23 +110,26 @@ void answer(const std::string& path, const Questions& questions) {
 }  // namespace
 
 int main(int argc, char** argv) {
+    endWithApplication();
+    std::vector<std::string> arguments(argv + 1, argv + argc);
+    if (arguments.empty()) arguments = nextRequest();
     Questions questions;
-    bool isProper = argc > 2;
-    for (int i = 2; i < argc; ++i) isProper = isProper && questions.read(argv[i]);
+    bool isProper = arguments.size() > 1;
+    for (size_t i = 1; i < arguments.size(); ++i) isProper = isProper && questions.read(arguments[i]);
     if (!isProper) {
         std::cerr << "usage: MediaHelper FILE facts|details|test|picture=PLACE,SIZE|sound=SECONDS...\n";
         return helperBadRequest;
     }
-    endWithApplication();
     av_log_set_level(AV_LOG_QUIET);
+    int status = helperDone;
     try {
-        answer(argv[1], questions);
-        std::_Exit(helperDone);  // nothing is left to do, and FFmpeg's many libraries take their time for it
+        answer(arguments[0], questions);
     } catch (const MediaError& error) {
         std::cerr << error.what() << '\n';
-        return helperNoMedia;
+        status = helperNoMedia;
     } catch (const std::exception& error) {  // also when there is no memory
         std::cerr << error.what() << '\n';
-        return helperFailed;
+        status = helperFailed;
     }
+    std::_Exit(status);  // nothing is left to do, and FFmpeg's many libraries take their time for it
 }

@@ -78,6 +78,10 @@ int Host::watchProcess(int process) {
     return int(syscall(SYS_pidfd_open, process, 0));
 }
 
+void Host::signalProcess(int watched, int signal) {
+    syscall(SYS_pidfd_send_signal, watched, signal, nullptr, 0);
+}
+
 void Host::onTermination(std::function<void()> call) {
     // A signal's handler may do next to nothing; a thread waits for its byte.
     static std::array<int, 2> pipe{};

@@ -27,6 +27,9 @@ QStringList arguments();
 // A descriptor that becomes readable when a child process ends.
 int watchProcess(int process);
 
+// Sends a signal to the process of such a descriptor: never to a later one that has its number.
+void signalProcess(int watched, int signal);
+
 // Called on the main thread when somebody ends the process: the system that shuts down, or Ctrl+C. Once.
 void onTermination(std::function<void()> call);
 

@@ -3,6 +3,7 @@
 #include "Files/AppLog.h"
 #include "MediaHelper/HelperStatus.h"
 #include "Metadata/HelperLines.h"
+#include "Metadata/LoadedHelper.h"
 #include "Support/Program.h"
 #include "Volumes/Shell.h"
 
@@ -41,6 +42,14 @@ public:
     AnswerReader(const MediaHelper::SoundReader& sound, MediaHelper::Answers& answers)
         : sound(sound), answers(answers) {}
 
+    // The program begins again from the start. Sound that was heard already is not heard twice.
+    void restart() {
+        answers = {};
+        lines = {};
+        known = std::max(known, channels);
+        channels = 0;
+    }
+
     // False when nothing more is wanted.
     bool read(QByteArray& output) {
         return lines.read(output, [this](const Line& line, const char* bytes, qint64 size) {
@@ -53,9 +62,8 @@ private:
         if (line.facts) answers.facts = line.facts;
         if (line.test) answers.test = line.test;
         if (line.picture) takePicture(*line.picture, bytes, size);
-        if (!line.sound) return true;
-        std::vector<float> samples(size_t(size) / sizeof(float));
-        std::copy_n(bytes, samples.size() * sizeof(float), reinterpret_cast<char*>(samples.data()));
+        if (!line.sound || ++channels <= known) return true;
+        const std::span samples(reinterpret_cast<const float*>(bytes), size_t(size) / sizeof(float));
         return sound && sound(samples, line.sound->sampleRate);
     }
 
@@ -72,6 +80,7 @@ private:
     const MediaHelper::SoundReader& sound;
     MediaHelper::Answers& answers;
     HelperLines<Line> lines;
+    int channels = 0, known = 0;
 };
 
 QStringList arguments(const QString& file, const MediaHelper::Questions& questions) {
@@ -99,7 +108,18 @@ MediaHelper::Answers run(const QString& program, const QStringList& request, dou
             return isProper = false;  // an answer that is none
         }
     };
-    const auto result = Shell::run(Program::helper(program), request, std::nullopt, limit, read, cancel);
+    const QString path = Program::helper(program);
+    Shell::Result result{.status = -1};
+    if (program == u"MediaHelper"_s && LoadedHelper::isReady(path)) {
+        const auto start = [&](int, int output, int errors) {
+            return LoadedHelper::start(request, output, errors);
+        };
+        result = Shell::run(start, path + u' ' + request.join(u' '), std::nullopt, limit, read, cancel);
+    }
+    if (result.status == -1) {
+        reader.restart();
+        result = Shell::run(path, request, std::nullopt, limit, read, cancel);
+    }
     // -3: the reader of the sound had enough.
     if (result.status == helperDone || (result.status == -3 && isProper))
         answers.outcome = Outcome::answered;

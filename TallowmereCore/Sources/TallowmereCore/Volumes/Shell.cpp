@@ -42,19 +42,6 @@ int millisecondsUntil(Moment deadline) {
 
 constexpr int cancelPatience = 500;
 
-// Ends a command that is still running, politely, and waits for so many milliseconds. What is left to do is
-// done on a thread of its own: after 2 s by force.
-void terminate(pid_t process, File handle, int patience) {
-    kill(process, SIGTERM);
-    pollfd soon{handle.fd(), POLLIN, 0};
-    poll(&soon, 1, patience);
-    std::thread([process, handle = std::move(handle)] {
-        pollfd ended{handle.fd(), POLLIN, 0};
-        if (poll(&ended, 1, 2000) <= 0) kill(process, SIGKILL);
-        waitpid(process, nullptr, 0);
-    }).detach();
-}
-
 // Reads what is there. Closes the pipe at its end.
 void drain(File& pipe, QByteArray& into) {
     std::array<char, 65536> buffer;
@@ -67,17 +54,8 @@ void drain(File& pipe, QByteArray& into) {
 
 }  // namespace
 
-Shell::Result Shell::run(const QString& path, const QStringList& arguments,
-                         const std::optional<QByteArray>& input, double timeout, const Reader& reader,
-                         const CancelToken* cancel, int file) {
-    // A command that stops reading its input must not end this process.
-    static const auto ignored = signal(SIGPIPE, SIG_IGN);
-    (void)ignored;
-
-    Pipe in, out, err;
-    if (!in.isOpen() || !out.isOpen() || !err.isOpen())
-        return {-1, std::nullopt, QString::fromLocal8Bit(std::strerror(errno))};
-
+Shell::Process Shell::start(const QString& path, const QStringList& arguments, int input, int output,
+                            int errors, int file) {
     std::vector<QByteArray> texts{path.toLocal8Bit()};
     for (const QString& argument : arguments) texts.push_back(argument.toUtf8());
     std::vector<char*> argv;
@@ -86,12 +64,12 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
 
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
-    if (input)
-        posix_spawn_file_actions_adddup2(&actions, in.reading.fd(), STDIN_FILENO);
+    if (input >= 0)
+        posix_spawn_file_actions_adddup2(&actions, input, STDIN_FILENO);
     else
         posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
-    posix_spawn_file_actions_adddup2(&actions, out.writing.fd(), STDOUT_FILENO);
-    posix_spawn_file_actions_adddup2(&actions, err.writing.fd(), STDERR_FILENO);
+    posix_spawn_file_actions_adddup2(&actions, output, STDOUT_FILENO);
+    posix_spawn_file_actions_adddup2(&actions, errors, STDERR_FILENO);
     if (file >= 0) posix_spawn_file_actions_adddup2(&actions, file, STDERR_FILENO + 1);
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
@@ -101,13 +79,54 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
     posix_spawnattr_setsigdefault(&attributes, &defaults);
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF);
     pid_t process = 0;
-    const int error =
-        posix_spawn(&process, texts[0].constData(), &actions, &attributes, argv.data(), environ);
+    int error = posix_spawn(&process, texts[0].constData(), &actions, &attributes, argv.data(), environ);
     posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&actions);
-    if (error != 0) return {-1, std::nullopt, QString::fromLocal8Bit(std::strerror(error))};
+    const auto reap = [process]() -> std::optional<int> {
+        int state = 0;
+        waitpid(process, &state, 0);
+        return state;
+    };
+    File handle;
+    if (error == 0) {
+        handle = File(Host::watchProcess(process));
+        if (handle.isOpen()) return {std::move(handle), reap, {}};
+        error = errno;  // no descriptor is left, and nothing could end it in time
+        kill(process, SIGKILL);
+        reap();
+    }
+    return {{}, nullptr, QString::fromLocal8Bit(std::strerror(error))};
+}
 
-    File handle(Host::watchProcess(process));
+void Shell::end(Process process, int patience) {
+    Host::signalProcess(process.handle.fd(), SIGTERM);
+    pollfd soon{process.handle.fd(), POLLIN, 0};
+    poll(&soon, 1, patience);
+    std::thread([process = std::move(process)] {
+        pollfd ended{process.handle.fd(), POLLIN, 0};
+        if (poll(&ended, 1, 2000) <= 0) Host::signalProcess(process.handle.fd(), SIGKILL);
+        process.reap();
+    }).detach();
+}
+
+Shell::Result Shell::run(const QString& path, const QStringList& arguments,
+                         const std::optional<QByteArray>& input, double timeout, const Reader& reader,
+                         const CancelToken* cancel, int file) {
+    const auto starter = [&](int in, int out, int err) { return start(path, arguments, in, out, err, file); };
+    return run(starter, path + u' ' + arguments.join(u' '), input, timeout, reader, cancel);
+}
+
+Shell::Result Shell::run(const Starter& start, const QString& name, const std::optional<QByteArray>& input,
+                         double timeout, const Reader& reader, const CancelToken* cancel) {
+    // A command that stops reading its input must not end this process.
+    static const auto ignored = signal(SIGPIPE, SIG_IGN);
+    (void)ignored;
+
+    Pipe in, out, err;
+    if (!in.isOpen() || !out.isOpen() || !err.isOpen())
+        return {-1, std::nullopt, QString::fromLocal8Bit(std::strerror(errno))};
+    Process process = start(input ? in.reading.fd() : -1, out.writing.fd(), err.writing.fd());
+    if (!process.handle.isOpen()) return {-1, std::nullopt, process.error};
     in.reading.close();
     out.writing.close();
     err.writing.close();
@@ -125,15 +144,15 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
     bool exited = false;
     const auto end = [&](int patience = 0) {
         if (exited)
-            waitpid(process, nullptr, 0);  // somebody it started still holds its output
+            process.reap();  // somebody it started still holds its output
         else
-            terminate(process, std::move(handle), patience);
+            Shell::end(std::move(process), patience);
     };
     while (out.reading.isOpen() || err.reading.isOpen() || !exited) {
         // A closed pipe has the descriptor -1, which poll passes over.
         std::array<pollfd, 4> waiting{
             pollfd{out.reading.fd(), POLLIN, 0}, pollfd{err.reading.fd(), POLLIN, 0},
-            pollfd{in.writing.fd(), POLLOUT, 0}, pollfd{exited ? -1 : handle.fd(), POLLIN, 0}};
+            pollfd{in.writing.fd(), POLLOUT, 0}, pollfd{exited ? -1 : process.handle.fd(), POLLIN, 0}};
         const int patience = std::min(millisecondsUntil(deadline), cancel ? 50 : 3'600'000);
         const int ready = poll(waiting.data(), waiting.size(), patience);
         if (ready < 0 && errno == EINTR) continue;
@@ -144,8 +163,7 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
         // A command that never stops writing is out of time as well. One poll may be shorter than the limit.
         if (ready < 0 || std::chrono::steady_clock::now() >= deadline) {
             end();
-            return {-2, std::nullopt,
-                    u"timeout after %1 s: "_s.arg(qint64(timeout)) + path + u' ' + arguments.join(u' ')};
+            return {-2, std::nullopt, u"timeout after %1 s: "_s.arg(qint64(timeout)) + name};
         }
         if (waiting[0].revents) {
             drain(out.reading, output);
@@ -169,9 +187,9 @@ Shell::Result Shell::run(const QString& path, const QStringList& arguments,
         }
         if (waiting[3].revents) exited = true;
     }
-    int state = 0;
-    waitpid(process, &state, 0);
+    const auto state = process.reap();
+    if (!state) return {-1, std::nullopt, u"nobody knows how it ended"_s};
     // A command that was ended by a signal reports the signal's number, which is never 0.
-    const int status = WIFEXITED(state) ? WEXITSTATUS(state) : WTERMSIG(state);
+    const int status = WIFEXITED(*state) ? WEXITSTATUS(*state) : WTERMSIG(*state);
     return {status, status == 0 ? std::optional(output) : std::nullopt, QString::fromUtf8(errors)};
 }
