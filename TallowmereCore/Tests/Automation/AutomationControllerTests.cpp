@@ -285,6 +285,38 @@ TEST(AutomationController, ACamerasDriveWaitsForAClick) {
     EXPECT_TRUE(happens([&] { return controller.standings().holdsClips(first); }));
 }
 
+// As before the restart. With one more clip on it, it waits for somebody.
+TEST(AutomationController, ACardLeftOutStaysSoAfterARestart) {
+    NEEDS_DISKS();
+    for (const bool hasMore : {false, true}) {
+        FakeDisks disks;
+        TestQueue queue;
+        const TestDrive place({.name = "UNTITLED"});
+        TestFiles::write(place.path("DCIM/100MEDIA/DJI_0001.MP4"), "film");
+        queue.volumes->set({.mountPath = place.path(),
+                            .name = "UNTITLED",
+                            .uuid = "CARD",
+                            .fileSystem = "exfat",
+                            .capacity = 64'000'000'000,
+                            .available = 32'000'000'000});
+        disks.add({.name = "CARD", .volumeUUID = "CARD", .mountPath = place.path()});
+        queue.context->history->seen.see({.volumeUUID = "CARD",
+                                          .name = "UNTITLED",
+                                          .day = ShootDay::day(currentDate(), QTimeZone::systemTimeZone()),
+                                          .fate = CardFate::leftOut,
+                                          .isRead = true,
+                                          .files = {{"DCIM/100MEDIA/DJI_0001.MP4", 4}},
+                                          .usedBytes = hasMore ? 31'000'000'000 : 32'000'000'000});
+        queue.controller.start(true);
+        ASSERT_TRUE(happens([&] { return queue.controller.items().size() == 1; }));
+        queue.settled(queue.controller.items().first());
+        const auto cards =
+            queue.controller.standings().ofDay(ShootDay::day(currentDate(), QTimeZone::systemTimeZone()));
+        ASSERT_EQ(cards.size(), 1);
+        EXPECT_EQ(cards.first().standing.situation == CardSituation::leftOut, !hasMore);
+    }
+}
+
 // It goes for a moment, which is no reason to call it lost.
 TEST(AutomationController, MountsACardReadOnlyWithoutAnAlarm) {
     NEEDS_DISKS();
