@@ -292,7 +292,7 @@ TEST(AutomationController, ACardLeftOutStaysSoAfterARestart) {
         FakeDisks disks;
         TestQueue queue;
         const TestDrive place({.name = "UNTITLED"});
-        TestFiles::write(place.path("DCIM/100MEDIA/DJI_0001.MP4"), "film");
+        TestFiles::write(place.path("A001_C001.braw"), "film");
         queue.volumes->set({.mountPath = place.path(),
                             .name = "UNTITLED",
                             .uuid = "CARD",
@@ -305,7 +305,7 @@ TEST(AutomationController, ACardLeftOutStaysSoAfterARestart) {
                                           .day = ShootDay::day(currentDate(), QTimeZone::systemTimeZone()),
                                           .fate = CardFate::leftOut,
                                           .isRead = true,
-                                          .files = {{"DCIM/100MEDIA/DJI_0001.MP4", 4}},
+                                          .files = {{"A001_C001.braw", 4}},
                                           .usedBytes = hasMore ? 31'000'000'000 : 32'000'000'000});
         queue.controller.start(true);
         ASSERT_TRUE(happens([&] { return queue.controller.items().size() == 1; }));

@@ -192,6 +192,6 @@ TEST_F(CardStandingsTests, ACardLeftOutMattersOnceACopyIsGone) {
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
     record.copies.last().lostAt = currentDate();
     history.upsert(record);
-    EXPECT_EQ(queue.controller.standings().ofDay(today).last().name(), "A001");
+    EXPECT_EQ(queue.controller.standings().ofDay(today).first().name(), u"A001"_s);
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::warning);
 }
