@@ -343,6 +343,43 @@ TEST(AutomationController, MountsACardReadOnlyWithoutAnAlarm) {
     EXPECT_TRUE(happens([&] { return queue.controller.worstStatus() == TrafficLight::error; }));
 }
 
+// It comes twice: as the desktop mounts it, and read-only.
+TEST(AutomationController, ACardPulledFromItsCopyComesBack) {
+    NEEDS_DISKS();
+    for (const bool isBackAtOnce : {false, true}) {
+        FakeDisks disks;
+        TestQueue queue;
+        const TestDrive place({.name = "UNTITLED"});
+        TestFiles::write(place.path("DCIM/100MEDIA/DJI_0001.MP4"), "film");
+        queue.volumes->set({.mountPath = place.path(),
+                            .name = "UNTITLED",
+                            .uuid = "CARD",
+                            .fileSystem = "exfat",
+                            .capacity = 64'000'000'000,
+                            .available = 32'000'000'000});
+        const auto insert = [&](quint64 medium) {
+            disks.add({.name = "sdb1",
+                       .medium = medium,
+                       .volumeUUID = "CARD",
+                       .volumeName = place.path().mid(QString("/media/").size()),
+                       .mountPath = place.path()});
+        };
+        const auto items = [&] { return queue.controller.items().size(); };
+        queue.controller.start(true);
+        insert(1);
+        ASSERT_TRUE(happens([&] { return items() == 1; }));
+        const CardItemPtr card = queue.settled(queue.controller.items().first());
+        queue.controller.startNow(card);
+        ASSERT_TRUE(happens([&] { return queue.isCopying(card); }));
+        disks.remove("sdb1");
+        if (isBackAtOnce) insert(2);
+        happens([&] { return false; }, 1s);
+        queue.finish(card, CardStatus::failed);
+        if (!isBackAtOnce) insert(2);
+        EXPECT_TRUE(happens([&] { return items() == 2; }, 10s)) << isBackAtOnce;
+    }
+}
+
 TEST(AutomationController, TakesADriveInThePlaceOfACardThatHasGone) {
     NEEDS_DISKS();
     FakeDisks disks;
