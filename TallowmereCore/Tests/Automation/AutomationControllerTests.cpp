@@ -285,6 +285,38 @@ TEST(AutomationController, ACamerasDriveWaitsForAClick) {
     EXPECT_TRUE(happens([&] { return controller.standings().holdsClips(first); }));
 }
 
+// As before the restart. With one more clip on it, it waits for somebody.
+TEST(AutomationController, ACardLeftOutStaysSoAfterARestart) {
+    NEEDS_DISKS();
+    for (const bool hasMore : {false, true}) {
+        FakeDisks disks;
+        TestQueue queue;
+        const TestDrive place({.name = "UNTITLED"});
+        TestFiles::write(place.path("A001_C001.braw"), "film");
+        queue.volumes->set({.mountPath = place.path(),
+                            .name = "UNTITLED",
+                            .uuid = "CARD",
+                            .fileSystem = "exfat",
+                            .capacity = 64'000'000'000,
+                            .available = 32'000'000'000});
+        disks.add({.name = "CARD", .volumeUUID = "CARD", .mountPath = place.path()});
+        queue.context->history->seen.see({.volumeUUID = "CARD",
+                                          .name = "UNTITLED",
+                                          .day = ShootDay::day(currentDate(), QTimeZone::systemTimeZone()),
+                                          .fate = CardFate::leftOut,
+                                          .isRead = true,
+                                          .files = {{"A001_C001.braw", 4}},
+                                          .usedBytes = hasMore ? 31'000'000'000 : 32'000'000'000});
+        queue.controller.start(true);
+        ASSERT_TRUE(happens([&] { return queue.controller.items().size() == 1; }));
+        queue.settled(queue.controller.items().first());
+        const auto cards =
+            queue.controller.standings().ofDay(ShootDay::day(currentDate(), QTimeZone::systemTimeZone()));
+        ASSERT_EQ(cards.size(), 1);
+        EXPECT_EQ(cards.first().standing.situation == CardSituation::leftOut, !hasMore);
+    }
+}
+
 // It goes for a moment, which is no reason to call it lost.
 TEST(AutomationController, MountsACardReadOnlyWithoutAnAlarm) {
     NEEDS_DISKS();
@@ -309,6 +341,43 @@ TEST(AutomationController, MountsACardReadOnlyWithoutAnAlarm) {
     EXPECT_FALSE(lights.contains(TrafficLight::error));
     disks.remove("sdb1");
     EXPECT_TRUE(happens([&] { return queue.controller.worstStatus() == TrafficLight::error; }));
+}
+
+// It comes twice: as the desktop mounts it, and read-only.
+TEST(AutomationController, ACardPulledFromItsCopyComesBack) {
+    NEEDS_DISKS();
+    for (const bool isBackAtOnce : {false, true}) {
+        FakeDisks disks;
+        TestQueue queue;
+        const TestDrive place({.name = "UNTITLED"});
+        TestFiles::write(place.path("DCIM/100MEDIA/DJI_0001.MP4"), "film");
+        queue.volumes->set({.mountPath = place.path(),
+                            .name = "UNTITLED",
+                            .uuid = "CARD",
+                            .fileSystem = "exfat",
+                            .capacity = 64'000'000'000,
+                            .available = 32'000'000'000});
+        const auto insert = [&](quint64 medium) {
+            disks.add({.name = "sdb1",
+                       .medium = medium,
+                       .volumeUUID = "CARD",
+                       .volumeName = place.path().mid(QString("/media/").size()),
+                       .mountPath = place.path()});
+        };
+        const auto items = [&] { return queue.controller.items().size(); };
+        queue.controller.start(true);
+        insert(1);
+        ASSERT_TRUE(happens([&] { return items() == 1; }));
+        const CardItemPtr card = queue.settled(queue.controller.items().first());
+        queue.controller.startNow(card);
+        ASSERT_TRUE(happens([&] { return queue.isCopying(card); }));
+        disks.remove("sdb1");
+        if (isBackAtOnce) insert(2);
+        happens([&] { return false; }, 1s);
+        queue.finish(card, CardStatus::failed);
+        if (!isBackAtOnce) insert(2);
+        EXPECT_TRUE(happens([&] { return items() == 2; }, 10s)) << isBackAtOnce;
+    }
 }
 
 TEST(AutomationController, TakesADriveInThePlaceOfACardThatHasGone) {

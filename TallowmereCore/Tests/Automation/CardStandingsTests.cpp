@@ -176,3 +176,24 @@ TEST_F(CardStandingsTests, ACardOfAnotherProjectIsAsItsCopies) {
     history.upsert(record);
     EXPECT_EQ(queue.controller.standings().of(item).reason, record.notSafeReason());
 }
+
+// It was copied days ago, and put in once more. Nobody wanted another copy.
+TEST_F(CardStandingsTests, ACardLeftOutMattersOnceACopyIsGone) {
+    copied({"9.mov"}, "B001");
+    CardRecord record = copied({"1.mov"});
+    record.createdAt -= std::chrono::hours(24 * 7);
+    record.day = ShootDay::day(record.createdAt, QTimeZone::systemTimeZone());
+    history.upsert(record);
+    const CardItemPtr item = queue.add({.name = "CARD"});
+    item->change([&](CardState& card) {
+        card.volume = VolumeInfo{.name = record.cardName, .uuid = record.cardVolumeUUID};
+        card.prepared->plan.fingerprint = record.fingerprint;
+    });
+    queue.controller.cancel(item, false);
+    history.seen.settle(*item->state().sight);  // all of it is known
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
+    record.copies.last().lostAt = currentDate();
+    history.upsert(record);
+    EXPECT_EQ(queue.controller.standings().ofDay(today).first().name(), u"A001"_s);
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::warning);
+}

@@ -92,11 +92,12 @@ void CardArrival::mounted(const DiskInfo& disk) {
     board.disks[disk.name] = disk;
     if (heldBackDisks.remove(disk.name)) board.announce();
     const CardMedium medium = CardMedium::of(disk);
+    const bool isRemounted = remounted.remove(disk.name);  // a card that has just come, if only again
     for (const CardItemPtr& card : board.items()) {
         CardNotes& notes = board.notes(card);
         if (!notes.medium || !notes.medium->isSameAs(medium)) continue;
         // It was only unmounted for a moment, as to lock it.
-        if (notes.medium->medium == medium.medium) notes.wasPulled = false;
+        if (notes.medium->medium == medium.medium && !isRemounted) notes.wasPulled = false;
         notes.medium = medium;
         notes.isThere = true;
     }
@@ -284,7 +285,7 @@ void CardArrival::noteRemoved(const DiskInfo& disk) {
 void CardArrival::unmounted(const DiskInfo& disk) {
     board.disks.remove(disk.name);
     endSilence(disk);
-    if (remounted.remove(disk.name)) return board.publish();
+    if (remounted.contains(disk.name)) return board.publish();
     if (const auto lost = unread.constFind(disk.name); lost != unread.constEnd()) {
         board.context->history->seen.change(lost->sight,
                                             [](CardSight& sight) { sight.fate = CardFate::removed; });

@@ -245,14 +245,15 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
         if (card.sight) sights << *card.sight;
         found << known;
     }
-    // One that was copied on another day and is still in its reader. One that was left out there, since all
-    // of it was backed up, only matters once a copy is gone.
+    // One that was copied on another day and is still in its reader. One that was inserted and not copied
+    // again, since all of it was backed up, only matters once a copy is gone.
     QSet<QUuid> there;
     for (const CardItemPtr& item : board.items()) {
         const CardState& card = item->state();
-        if (!board.isThere(item)) continue;
-        if (card.result) there << card.result->record.id;
-        if (card.stage != PipelineStage::cancelled) continue;
+        const bool isThere = board.isThere(item);
+        if (card.result && isThere) there << card.result->record.id;
+        const QString came = ShootDay::day(card.insertedAt, zone);
+        if (card.stage != PipelineStage::cancelled || (!isThere && (came < day || came > last))) continue;
         if (const auto record = recordElsewhere(history, card); record && !isSafe(of(*record).situation))
             there << record->id;
     }
