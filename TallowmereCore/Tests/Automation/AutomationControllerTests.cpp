@@ -351,23 +351,29 @@ TEST(AutomationController, ACardPulledFromItsCopyComesBack) {
         TestQueue queue;
         const TestDrive place({.name = "UNTITLED"});
         TestFiles::write(place.path("DCIM/100MEDIA/DJI_0001.MP4"), "film");
-        queue.volumes->set({.mountPath = place.path(),
-                            .name = "UNTITLED",
-                            .uuid = "CARD",
-                            .fileSystem = "exfat",
-                            .capacity = 64'000'000'000,
-                            .available = 32'000'000'000});
+        VolumeInfo volume{.mountPath = place.path(),
+                          .name = "UNTITLED",
+                          .uuid = "CARD",
+                          .fileSystem = "exfat",
+                          .capacity = 64'000'000'000,
+                          .available = 32'000'000'000};
         const auto insert = [&](quint64 medium) {
+            volume.isReadOnly = false;
+            queue.volumes->set(volume);
+            const qsizetype before = disks.actions().count("mount read-only sdb1");
             disks.add({.name = "sdb1",
                        .medium = medium,
-                       .volumeUUID = "CARD",
                        .volumeName = place.path().mid(QString("/media/").size()),
+                       .volumeUUID = "CARD",
                        .mountPath = place.path()});
+            happens([&] { return disks.actions().count("mount read-only sdb1") > before; }, 5s);
+            volume.isReadOnly = true;
+            queue.volumes->set(volume);
         };
         const auto items = [&] { return queue.controller.items().size(); };
         queue.controller.start(true);
         insert(1);
-        ASSERT_TRUE(happens([&] { return items() == 1; }));
+        ASSERT_TRUE(happens([&] { return items() == 1; }, 10s));
         const CardItemPtr card = queue.settled(queue.controller.items().first());
         queue.controller.startNow(card);
         ASSERT_TRUE(happens([&] { return queue.isCopying(card); }));
