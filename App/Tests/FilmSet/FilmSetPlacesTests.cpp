@@ -5,7 +5,6 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
-#include <QElapsedTimer>
 
 #include "CardRows/LiveRows.h"
 #include "Kit/Eventually.h"
@@ -19,10 +18,6 @@ namespace {
 
 using namespace std::chrono_literals;
 using Step = DayCloser::Step;
-
-int number(const char* name, int standard) {
-    return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : standard;
-}
 
 // Reports without their PDF, which takes longer than all else.
 ContextPtr openStores() {
@@ -40,7 +35,7 @@ protected:
         QDir(TestFolder::path() + "/Support").removeRecursively();
         open();
         model->projects.newProject("Film");
-        set.emplace(number("FILM_SET_SEED", 1));
+        set.emplace(FilmSet::seed());
         crew.emplace(*set, [this]() -> AutomationController& { return model->controller; });
     }
 
@@ -182,20 +177,14 @@ TEST_F(FilmSetPlaces, AllSayTheSame) {
     EXPECT_EQ(closeDay().join(u'\n').toStdString(), "");
     EXPECT_EQ(verdicts.value(CardVisualState::safe), 1);
 
-    const bool isLong = qEnvironmentVariableIsSet("FILM_SET_STEPS");  // somebody waits for it
-    QElapsedTimer since;
-    since.start();
-    QStringList day;
-    for (int i = 0; i < number("FILM_SET_STEPS", 15) && !HasFailure(); ++i) {
-        const QString what = step();
-        if (what.isEmpty()) continue;
-        day << what;
-        if (isLong) printf("%4lld s  %s\n", since.elapsed() / 1000, qUtf8Printable(what)), fflush(stdout);
-        // Sometimes the next thing happens before the queue is done with this one. A drive that has lost
-        // something stays until somebody had a chance to see it.
-        if (set->random(4) == 0 && !what.contains(u"is deleted"_s)) continue;
-        crew->settle();
-        check();
-    }
+    const QStringList day = FilmSet::live(
+        15, [&] { return step(); },
+        [&](const QString& what) {
+            // Sometimes the next thing happens before the queue is done with this one. A drive that has lost
+            // something stays until somebody had a chance to see it.
+            if (set->random(4) == 0 && !what.contains(u"is deleted"_s)) return;
+            crew->settle();
+            check();
+        });
     if (HasFailure()) ADD_FAILURE() << day.join(u'\n').toStdString() << "\n\n" << crew->state().toStdString();
 }

@@ -123,8 +123,8 @@ TEST_F(LiveHistoryPageTests, ShowsAllColumnsBesideTheDetailsOfACard) {
     page->choose(HistoryPage::showsCards);
     page->cards->selectRow(0);
     ASSERT_TRUE(happens([&] { return page->inspector->isVisible(); }));
-    EXPECT_TRUE(happens([&] { return page->cards->horizontalScrollBar()->maximum() == 0; },
-                        std::chrono::seconds(10)))
+    EXPECT_TRUE(
+        happens([&] { return page->cards->horizontalScrollBar()->maximum() == 0; }, std::chrono::seconds(10)))
         << page->cards->leastWidth() << " in " << page->cards->width() << ", "
         << page->cards->horizontalHeader()->length() << " in " << page->cards->viewport()->width();
 }

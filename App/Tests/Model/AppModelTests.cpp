@@ -105,7 +105,8 @@ TEST_F(AppModelTests, LostDataSwitchesTheAutomationOff) {
         model.settings.setAutomationOn(true);
         model.flush();
         const bool isWholeAgain = TestFiles::read(TestFolder::path() + "/Support/history.json").endsWith('}');
-        _exit(isOff && staysOff && waitsForTheUser && model.controller.automationOn() && isWholeAgain ? 0 : 1);
+        _exit(isOff && staysOff && waitsForTheUser && model.controller.automationOn() && isWholeAgain ? 0
+                                                                                                      : 1);
     };
     EXPECT_EXIT(start(), testing::ExitedWithCode(0), "");
 }

@@ -3,8 +3,6 @@
 // FILM_SET_STEPS and FILM_SET_SEED take another, longer day than the one that runs with all tests.
 #include <gtest/gtest.h>
 
-#include <QElapsedTimer>
-
 #include "DrivenApp.h"
 #include "Kit/Eventually.h"
 #include "Kit/FilmSet.h"
@@ -16,15 +14,11 @@ namespace {
 
 using namespace std::chrono_literals;
 
-int number(const char* name, int standard) {
-    return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : standard;
-}
-
 class FilmSetRoad : public testing::Test {
 protected:
     void SetUp() override {
         NEEDS_DISKS();
-        set.emplace(number("FILM_SET_SEED", 1), FilmSet::Options{.playable = true, .movesClock = false});
+        set.emplace(FilmSet::seed(), FilmSet::Options{.playable = true, .movesClock = false});
         {
             set->cards[0].medium->connect();
             TestProduction(TestFolder::path() + "/Support")
@@ -179,18 +173,12 @@ TEST_F(FilmSetRoad, TheScreenSaysWhatIsTrue) {
     settle();
     check();
     EXPECT_GT(compared, 0);
-    const bool isLong = qEnvironmentVariableIsSet("FILM_SET_STEPS");  // somebody waits for it
-    QElapsedTimer since;
-    since.start();
-    QStringList day;
-    for (int i = 0; i < number("FILM_SET_STEPS", 8) && !HasFailure(); ++i) {
-        const QString what = step();
-        if (what.isEmpty()) continue;
-        day << what;
-        if (isLong) printf("%4lld s  %s\n", since.elapsed() / 1000, qUtf8Printable(what)), fflush(stdout);
-        settle();
-        check();
-    }
+    const QStringList day = FilmSet::live(
+        8, [&] { return step(); },
+        [&](const QString&) {
+            settle();
+            check();
+        });
     if (!HasFailure()) closeDay();
     if (HasFailure()) ADD_FAILURE() << day.join(u'\n').toStdString() << "\n\n" << app->texts().toStdString();
 }

@@ -2,7 +2,6 @@
 #include <sys/mount.h>
 
 #include <QDir>
-#include <QElapsedTimer>
 #include <QFile>
 #include <filesystem>
 
@@ -24,10 +23,6 @@
 namespace {
 
 using namespace std::chrono_literals;
-
-int number(const char* name, int standard) {
-    return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : standard;
-}
 
 // The folder in which the application keeps what it knows, on a disk of its own that can be full.
 class SmallDisk {
@@ -57,7 +52,7 @@ protected:
         home.emplace();
         AppPaths::setOverride(home->path());
         disks.leaveOutService();
-        set.emplace(number("FILM_SET_SEED", 1));
+        set.emplace(FilmSet::seed());
         open();
         crew.emplace(*set, [this]() -> AutomationController& { return *queue; });
     }
@@ -162,21 +157,15 @@ TEST_F(FilmSetTests, NoCardIsCalledSafeThatIsNot) {
     check();
     EXPECT_GT(crew->safeWords, 0) << crew->state().toStdString();
 
-    const bool isLong = qEnvironmentVariableIsSet("FILM_SET_STEPS");  // somebody waits for it
-    QElapsedTimer since;
-    since.start();
-    QStringList day;
-    for (int i = 0; i < number("FILM_SET_STEPS", 25) && !HasFailure(); ++i) {
-        const QString what = step();
-        if (what.isEmpty()) continue;
-        day << what;
-        if (isLong) printf("%4lld s  %s\n", since.elapsed() / 1000, qUtf8Printable(what)), fflush(stdout);
-        // Sometimes the next thing happens before the queue is done with this one. A drive that has lost
-        // something stays until somebody had a chance to see it.
-        if (set->random(4) == 0 && !what.contains(u"is deleted"_s)) continue;
-        crew->settle();
-        check();
-    }
+    const QStringList day = FilmSet::live(
+        25, [&] { return step(); },
+        [&](const QString& what) {
+            // Sometimes the next thing happens before the queue is done with this one. A drive that has lost
+            // something stays until somebody had a chance to see it.
+            if (set->random(4) == 0 && !what.contains(u"is deleted"_s)) return;
+            crew->settle();
+            check();
+        });
     if (HasFailure()) ADD_FAILURE() << day.join(u'\n').toStdString() << "\n\n" << crew->state().toStdString();
 }
 

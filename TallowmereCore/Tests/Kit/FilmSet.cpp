@@ -1,6 +1,9 @@
 #include "Kit/FilmSet.h"
 
+#include <gtest/gtest.h>
+
 #include <QDir>
+#include <QElapsedTimer>
 
 #include "Cards/MediaTypes.h"
 #include "Cards/ShootDay.h"
@@ -17,6 +20,10 @@ FilmSet::Files footage(const QString& folder) {
     FilmSet::Files found = TestFiles::listing(folder);
     found.removeIf([](const auto& file) { return !MediaTypes::isFootage(file.key()); });
     return found;
+}
+
+int number(const char* name, int standard) {
+    return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : standard;
 }
 
 bool areOnTwo(const FilmSet::Files& files, const std::vector<FilmSet::Drive>& drives,
@@ -202,4 +209,25 @@ QString FilmSet::goOn() {
             return u"a week passes"_s;
     }
     return {};
+}
+
+QStringList FilmSet::live(int usualSteps, const std::function<QString()>& step,
+                          const std::function<void(const QString& what)>& afterwards) {
+    const int steps = number("FILM_SET_STEPS", usualSteps);
+    const bool isWatched = steps > usualSteps;
+    QElapsedTimer since;
+    since.start();
+    QStringList day;
+    for (int i = 0; i < steps && !testing::Test::HasFailure(); ++i) {
+        const QString what = step();
+        if (what.isEmpty()) continue;
+        day << what;
+        if (isWatched) printf("%4lld s  %s\n", since.elapsed() / 1000, qUtf8Printable(what)), fflush(stdout);
+        afterwards(what);
+    }
+    return day;
+}
+
+unsigned FilmSet::seed() {
+    return unsigned(number("FILM_SET_SEED", 1));
 }

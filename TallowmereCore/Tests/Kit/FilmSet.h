@@ -38,6 +38,12 @@ public:
     explicit FilmSet(unsigned seed) : FilmSet(seed, Options()) {}
     ~FilmSet();
 
+    // Lives through as many steps as FILM_SET_STEPS says, or until something is wrong. `step` gives what it
+    // was, or nothing if it was not possible. All of them are returned.
+    static QStringList live(int usualSteps, const std::function<QString()>& step,
+                            const std::function<void(const QString& what)>& afterwards);
+    static unsigned seed();  // FILM_SET_SEED, or 1
+
     // Something happens that does not need the application. Gives what it was, or nothing if it was not
     // possible.
     QString goOn();
