@@ -58,7 +58,12 @@ void addUnsafe(DayReport& report, const QUuid& project, const QList<KnownCard>& 
         if (isSafe(standing.situation) || standing.situation == CardSituation::known ||
             standing.situation == CardSituation::replaced)
             continue;
-        const auto line = std::ranges::find(report.cards, card.name(), &DayReport::CardLine::roll);
+        // Two cameras may have the same letter, and a card of an earlier day the same roll.
+        const auto line = std::ranges::find_if(report.cards, [&](const DayReport::CardLine& line) {
+            return line.roll == card.name() && (!card.record || (line.cardName == card.record->cardName &&
+                                                                 line.cameraName == card.record->cameraName &&
+                                                                 line.totalBytes == card.record->totalBytes));
+        });
         if (line != report.cards.end() && !line->safeToFormat) continue;  // its issues say why
         if (line != report.cards.end()) line->safeToFormat = false;
         const LText reason = standing.reason.value_or(text("nicht kopiert", "not copied"));
@@ -342,10 +347,9 @@ DayVerdict DayCloser::verdict() const {
                     .missing = missingCards(),
                     .areDrivesOut = drives().isEmpty()};
     day.others = otherProjects(day.cards, state_.project, *parts.controller.context()->projects);
-    for (const CardRecord& card : cards()) {
-        day.toCheck << card.id;
-        if (wasStopped(card)) day.stopped << card.id;
-    }
+    for (const CardRecord& card : cards()) day.toCheck << card.id;
+    for (const KnownCard& card : std::as_const(day.cards))
+        if (card.record && wasStopped(*card.record)) day.stopped << card.record->id;
     return dayVerdict(day);
 }
 
@@ -364,10 +368,11 @@ void DayCloser::letGoOfOldDay() {
 void DayCloser::lookForStopped() {
     if (state_.day.isEmpty()) return;
     QList<QUuid> unknown;
-    for (const CardRecord& card : cards())
-        if (card.copies.isEmpty() && card.status != CardStatus::copying && !card.jobIDs.isEmpty() &&
-            !stopped.contains(card.jobIDs.last()))
-            unknown << card.jobIDs.last();
+    for (const KnownCard& known : parts.controller.standings().ofDay(state_.day, state_.until))
+        if (const auto& card = known.record; card && card->copies.isEmpty() &&
+                                             card->status != CardStatus::copying && !card->jobIDs.isEmpty() &&
+                                             !stopped.contains(card->jobIDs.last()))
+            unknown << card->jobIDs.last();
     if (unknown.isEmpty()) return;
     const auto ask = [context = parts.controller.context(), unknown] {
         QMap<QUuid, bool> answers;
