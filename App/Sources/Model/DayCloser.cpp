@@ -2,6 +2,7 @@
 
 #include "Cards/ShootDay.h"
 #include "Design/Fmt.h"
+#include "History/CardDays.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
 #include "Model/Maintenance.h"
@@ -40,6 +41,7 @@ QSet<QUuid> lostCards(const QList<CardRecord>& cards, const QList<VolumeInfo>& v
     using Kind = BackupCheck::State::Kind;
     QSet<QUuid> lost;
     for (const CardRecord& card : cards) {
+        if (!card.isBackedUp()) continue;  // it may be copied right now, and has lost nothing
         QStringList drives;
         const BackupCheck check = BackupCheck::checkAndNote(card, volumes, history);
         for (const BackupCheck::Copy& copy : check.copies)
@@ -220,10 +222,20 @@ void DayCloser::writeReport() {
     const ContextPtr context = parts.controller.context();
     const auto project = context->projects->active();
     if (!project || state_.step != Step::report || state_.isWriting) return;
-    const QList<CardRecord> cards = this->cards();
-    DayReport report =
-        DayReport::build(*project, state_.day, cards, context->projects->dayPlan(project->id, state_.day), {},
-                         std::nullopt, context->clock->now());
+    struct Day {
+        DayReport report;
+        QList<CardRecord> cards;
+    };
+    QList<Day> days;
+    // What was shot after the night is in the report of its own day, which may never be closed.
+    const auto cardsByDay = CardDays::split(state_.day, state_.until, cards());
+    for (auto day = cardsByDay.begin(); day != cardsByDay.end(); ++day) {
+        const auto plan =
+            day.key() == state_.day ? context->projects->dayPlan(project->id, state_.day) : std::nullopt;
+        days << Day{
+            DayReport::build(*project, day.key(), *day, plan, {}, std::nullopt, context->clock->now()), *day};
+    }
+    DayReport& report = days.first().report;
     report.issues << state_.check->issues;
     addUnsafe(report, project->id, parts.controller.standings().ofDay(state_.day, state_.until));
     change([](State& state) {
@@ -232,12 +244,19 @@ void DayCloser::writeReport() {
     });
     struct Written {
         DayPapers::Result papers;
-        QList<Archive::LocalReport> all;  // of the day
+        QList<Archive::LocalReport> all;  // of the days
     };
-    const auto work = [context, report, cards, project = *project, volumes = parts.drives.volumes()] {
-        Written written{DayPapers::write(report, cards, volumes, *context), {}};
-        for (const QString& file : LocalReports::pdfs(project, report.day, cards))
-            written.all << Archive::LocalReport{report.day, file};
+    const auto work = [context, days, project = *project, volumes = parts.drives.volumes()] {
+        Written written;
+        for (const auto& [report, cards] : days) {
+            const DayPapers::Result papers = DayPapers::write(report, cards, volumes, *context);
+            written.papers.files << papers.files;
+            written.papers.withoutReport << papers.withoutReport;
+            if (papers.failure) written.papers.failure = papers.failure;
+            for (const QString& file : LocalReports::pdfs(project, report.day, cards))
+                written.all << Archive::LocalReport{report.day, file};
+        }
+        written.papers.withoutReport.removeDuplicates();
         return written;
     };
     inBackground(this, work, [this, number = run, name = project->name](const Written& written) {

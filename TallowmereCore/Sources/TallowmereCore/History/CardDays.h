@@ -14,6 +14,10 @@ public:
 
     bool contain(const CardRecord& card) const;
 
+    // The cards of a night that was closed in the morning, each with the first of its days.
+    static QMap<QString, QList<CardRecord>> split(const QString& day, const QString& until,
+                                                  const QList<CardRecord>& cards);
+
 private:
     bool contain(const QString& day) const { return first <= day && day <= last; }
 
