@@ -41,7 +41,7 @@ QSet<QUuid> lostCards(const QList<CardRecord>& cards, const QList<VolumeInfo>& v
     using Kind = BackupCheck::State::Kind;
     QSet<QUuid> lost;
     for (const CardRecord& card : cards) {
-        if (!card.isBackedUp()) continue;  // it may be copied right now, and has lost nothing
+        if (card.copies.size() < 2) continue;  // it may be copied right now, and has lost nothing
         QStringList drives;
         const BackupCheck check = BackupCheck::checkAndNote(card, volumes, history);
         for (const BackupCheck::Copy& copy : check.copies)
