@@ -152,8 +152,11 @@ QSet<qint64> sharedNumbers(const ScanResult& scan, const QList<ClipRef>& clips) 
 void readNames(const CardListing& listing, const ScanResult& scan, CardInfo& card) {
     std::optional<ParsedClipName> first;
     QStringList rolls, names;
+    QList<ClipRef> own;
     for (const ClipRef& clip : std::as_const(card.clips)) {
         names << clip.name;
+        if (listing.guests.contains(clip.mediaPath)) continue;  // says nothing about the card's own camera
+        own << clip;
         const auto parsed = ClipNames::parse(clip.name);
         if (!parsed) continue;
         if (!first) first = parsed;
@@ -163,7 +166,7 @@ void readNames(const CardListing& listing, const ScanResult& scan, CardInfo& car
         card.letterFromNames = first->letter;
         card.rollFromNames = first->roll();
     } else if (!card.letterFromNames && listing.isFromCamera) {
-        card.letterFromNames = commonLetter(card.clips);
+        card.letterFromNames = commonLetter(own);
     }
     rolls.removeDuplicates();
     rolls.sort();
