@@ -131,6 +131,17 @@ TEST(CardInspector, ReadsASonyCard) {
                                   }));
 }
 
+TEST(CardInspector, WarnsOfEveryEmptyClip) {
+    for (const char* clip : {"DCIM/100MEDIA/DJI_0002.MP4", "SOUND/T02.WAV", "A001_08121708_C002.braw"}) {
+        const TemporaryFolder card;
+        TestFiles::write(card.path("DCIM/100MEDIA/DJI_0001.MP4"), CameraFiles::movie());
+        TestFiles::write(card.path(clip), "");
+        const auto issues = inspect(card).issues;
+        ASSERT_TRUE(codes(issues).contains(u"zero-byte "_s + clip)) << clip;
+        EXPECT_TRUE(issues.last().requiresAck) << clip;
+    }
+}
+
 TEST(CardInspector, TellsVeniceByItsCodec) {
     const TemporaryFolder card;
     CameraFiles::makeSonyClip(card.path(), "A001C001_260301AB", {.codec = "X-OCN_ST"});

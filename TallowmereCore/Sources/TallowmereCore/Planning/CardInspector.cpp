@@ -187,14 +187,14 @@ void readNames(const CardListing& listing, const ScanResult& scan, CardInfo& car
             std::nullopt, true);
 }
 
+// A camera that loses its power leaves a clip without a size. Its pictures are still on the card, for as long
+// as nobody formats it.
 void findEmptyFiles(const ScanResult& scan, CardInfo& card) {
-    QSet<QString> clips;
-    for (const ClipRef& clip : std::as_const(card.clips)) clips.insert(clip.mediaPath);
     for (const ScannedFile& file : scan.files) {
         const QString& path = file.relativePath;
         if (file.size > 0 || Paths::name(path).startsWith(u'.') || CardInspector::isEmptyMarker(path))
             continue;
-        if (clips.contains(path))
+        if (MediaTypes::ofFile(path).is(MediaUse::cardClip))
             card.issues << warning(
                 "zero-byte", text(u"Leerer Clip (0 Byte): %1"_s, u"Empty clip (zero bytes): %1"_s, path),
                 path, true);
