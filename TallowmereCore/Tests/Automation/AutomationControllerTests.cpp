@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
+#include <future>
 
+#include "Automation/QueueThreads.h"
 #include "Cards/ShootDay.h"
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
@@ -562,6 +564,24 @@ TEST(AutomationController, KeepsNoFilesOfFinishedCards) {
     EXPECT_TRUE(leftOut->state().prepared->scan.files.isEmpty());
     queue.controller.prepare(leftOut);
     EXPECT_EQ(queue.settled(leftOut)->state().prepared->scan.files.size(), 1);
+}
+
+TEST(AutomationController, ManyDisksAtOnceKeepNoCardWaiting) {
+    TestQueue queue;
+    std::promise<void> busy;
+    QueueThreads::prepare().async([&] { busy.get_future().wait(); });
+    const int before = queue.volumes->listings;
+    for (int disk = 0; disk < 50; ++disk) queue.controller.chooseDestinations();
+    busy.set_value();
+    QueueThreads::prepare().sync([] {});
+    const int once = queue.volumes->listings - before;
+    EXPECT_GT(once, 0);
+    EXPECT_LT(once, 10);
+
+    // What comes later is still seen.
+    queue.controller.chooseDestinations();
+    QueueThreads::prepare().sync([] {});
+    EXPECT_GT(queue.volumes->listings, before + once);
 }
 
 TEST(AutomationController, LeavesAStartedCardInItsProject) {
