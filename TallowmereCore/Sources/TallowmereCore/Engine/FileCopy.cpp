@@ -102,6 +102,16 @@ bool FileCopy::isOlderVersion(const Hashes& existing) const {
     });
 }
 
+// Nobody has changed it since it was proved, and the card still has the same file.
+bool FileCopy::hasDecayed(const Writer::Existing& existing, const Hashes& hashes) const {
+    if (std::abs(existing.changedAt - secondsSince1970(file.modificationDate)) > copyDateTolerance)
+        return false;
+    const QMap<QString, QString> proved = context->provedBefore.value(file.relativePath);
+    return std::ranges::any_of(hashes.keys(), [&](HashAlgorithm algorithm) {
+        return proved.value(rawValue(algorithm)) == hashes[algorithm];
+    });
+}
+
 FileCopy::Part FileCopy::start(const Target& target, Writer::Order order) {
     const std::lock_guard guard(lock);
     if (finished) throw TMError::cancelled();
@@ -238,6 +248,11 @@ void FileCopy::noteExisting(const Part& part, const Hashes& hashes) {
     } else if (existing.isPlainFile && part.target.badCopy == hash) {
         if (replace({}))
             note([file = file, destination](JobRecorder& job) { job.ownCopyReplaced(file, destination); });
+    } else if (existing.isPlainFile && hasDecayed(existing, hashes)) {
+        // Some programs write into clips and keep their dates. Such a file has another size, and stays.
+        if (replace(existing.size == file.size ? QString() : SetAside::placeOf(file.relativePath, hash)))
+            note(
+                [file = file, destination](JobRecorder& job) { job.decayedCopyReplaced(file, destination); });
     } else if (existing.isPlainFile && isOlderVersion(existing.hashes)) {
         replace(SetAside::placeOf(file.relativePath, hash));
     } else {

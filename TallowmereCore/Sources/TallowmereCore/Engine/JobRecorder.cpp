@@ -147,6 +147,18 @@ void JobRecorder::ownCopyReplaced(const ScannedFile& file, qsizetype destination
           path);
 }
 
+void JobRecorder::decayedCopyReplaced(const ScannedFile& file, qsizetype destination) {
+    const QString& path = file.relativePath;
+    const QString volume = job.destinations[destination].volumeName;
+    raise(
+        Severity::warning, "own-copy-replaced",
+        text(
+            "%1 auf „%2“ war seit dem Kopieren beschädigt worden und wurde ersetzt. Bitte die Platte prüfen.",
+            "%1 on “%2” had been damaged since it was copied, and was replaced. Please check the drive.",
+            path, volume),
+        path);
+}
+
 // --- the drives --------------------------------------------------------------------------------------------
 
 void JobRecorder::registerDestError(qsizetype destination, const TMError& error,

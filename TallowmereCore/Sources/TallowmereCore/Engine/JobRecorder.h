@@ -31,6 +31,7 @@ public:
     void identical(const ScannedFile& file, qsizetype destination, const QString& hash);
     void conflict(const ScannedFile& file, qsizetype destination, const QString& hash);
     void ownCopyReplaced(const ScannedFile& file, qsizetype destination);
+    void decayedCopyReplaced(const ScannedFile& file, qsizetype destination);
 
     // Counts, classifies and reports a failure of a drive, which may concern no file.
     void registerDestError(qsizetype destination, const TMError& error,
