@@ -164,6 +164,7 @@ TEST_F(CopyEngineTest, ReplacesCopiesThatHaveDecayed) {
     EXPECT_EQ(status(again, sound), DestFileStatus::verified);
     EXPECT_EQ(status(again, clips[1].path), DestFileStatus::conflict);
     EXPECT_EQ(TestFiles::read(copy(drive1, edited)), "by hand");
+    EXPECT_TRUE(again.issues.last().message.en.contains("Rename it there")) << "else nothing helps";
     const auto kept = TestFiles::listing(copy(drive1, "ascmhl/older/Sound"));
     ASSERT_EQ(kept.size(), 1) << "a program may have written into it, and kept its date";
     EXPECT_EQ(TestFiles::read(copy(drive1, "ascmhl/older/Sound/" + kept.firstKey())), "short");
