@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QRegularExpression>
 #include <QUuid>
+#include <filesystem>
 
 #include "Platform/DeviceContent.h"
 #include "Support/Paths.h"
@@ -132,7 +133,10 @@ QString DeviceTree::folder(const QString& name) const {
 }
 
 QString DeviceTree::nameOf(const QString& number) const {
-    return QFileInfo(QFileInfo(root + u"/sys/dev/block/"_s + number).canonicalFilePath()).fileName();
+    // A link to the device's folder, whose name it is. Asked for every mount, so it is only read.
+    std::error_code isNone;
+    const std::filesystem::path link(QFile::encodeName(root + u"/sys/dev/block/"_s + number).toStdString());
+    return QFile::decodeName(std::filesystem::read_symlink(link, isNone).filename().c_str());
 }
 
 DeviceContent DeviceTree::content(const QString& name) const {

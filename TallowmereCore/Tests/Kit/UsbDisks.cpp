@@ -77,7 +77,7 @@ private:
     }
 
     std::optional<DiskInfo> show(DiskInfo disk) override {
-        const auto volume = LinuxDisks::describe(disk.wholeDisk + u"p1"_s);
+        const auto volume = DeviceTree().describe(disk.wholeDisk + u"p1"_s);
         if (!volume || volume->fileSystem != u"exfat"_s) return disk;
         if (hidesCards) return std::nullopt;
         return asDevice(disk, u"Card Reader"_s, true);
