@@ -151,7 +151,7 @@ QStringList DeviceTree::names() const {
     QStringList names = entries(root + u"/sys/class/block"_s);
     names.removeIf([&](const QString& name) {
         return name.startsWith(QLatin1String("ram")) || name.startsWith(QLatin1String("zram")) ||
-               number(folder(name), "size") == 0;
+               number(root + u"/sys/class/block/"_s + name, "size") == 0;
     });
     return names;
 }
