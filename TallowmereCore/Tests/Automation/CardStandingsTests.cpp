@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Cards/ShootDay.h"
+#include "History/FileDates.h"
 #include "Kit/TestQueue.h"
 #include "Support/IssueCode.h"
 
@@ -177,23 +178,46 @@ TEST_F(CardStandingsTests, ACardOfAnotherProjectIsAsItsCopies) {
     EXPECT_EQ(queue.controller.standings().of(item).reason, record.notSafeReason());
 }
 
-// It was copied days ago, and put in once more. Nobody wanted another copy.
-TEST_F(CardStandingsTests, ACardLeftOutMattersOnceACopyIsGone) {
+// It was copied days ago, and put in once more. Nothing on it was new.
+TEST_F(CardStandingsTests, ACardPutInOnceMoreMattersOnceACopyIsGone) {
     copied({"9.mov"}, "B001");
     CardRecord record = copied({"1.mov"});
     record.createdAt -= std::chrono::hours(24 * 7);
     record.day = ShootDay::day(record.createdAt, QTimeZone::systemTimeZone());
+    record.fingerprint = "f";
     history.upsert(record);
-    const CardItemPtr item = queue.add({.name = "CARD"});
-    item->change([&](CardState& card) {
-        card.volume = VolumeInfo{.name = record.cardName, .uuid = record.cardVolumeUUID};
-        card.prepared->plan.fingerprint = record.fingerprint;
-    });
+    const CardItemPtr item = queue.add({.name = "CARD", .previous = record});
     queue.controller.cancel(item, false);
-    history.seen.settle(*item->state().sight);  // all of it is known
+    queue.controller.remove(item);
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
-    record.copies.last().lostAt = currentDate();
-    history.upsert(record);
+    history.modify(record.id, [](CardRecord& card) { card.copies.last().lostAt = currentDate(); });
     EXPECT_EQ(queue.controller.standings().ofDay(today).first().name(), u"A001"_s);
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::warning);
+}
+
+// Without an id, nobody can tell that it was the same card which was copied later, with more on it.
+TEST_F(CardStandingsTests, ASightThatIsBackedUpSpeaksAgainstNoCopy) {
+    CardRecord first = copied({"1.mov"}), later = copied({"1.mov", "2.mov", "3.mov"}, "A002");
+    for (CardRecord* record : {&first, &later}) {
+        record->cardVolumeUUID.reset();
+        record->cardName = "UNTITLED";
+        QMap<QString, qint64> dates;
+        for (const QString& file : record->files.keys()) dates[file] = 100;
+        record->fileDates = FileDates::pack(dates);
+    }
+    history.upsert(first);
+    CardSight pulled{.name = "UNTITLED", .day = today, .fate = CardFate::removed, .isRead = true};
+    pulled.files = listing({"1.mov", "2.mov"});
+    pulled.fileDates = FileDates::pack({{"1.mov", 100}, {"2.mov", 100}, {"INDEX.XML", 90}});
+    history.seen.see(pulled);
+    EXPECT_EQ(of(first), CardSituation::holdsMore);
+    EXPECT_NE(queue.controller.worstStatus(), TrafficLight::safe);
+    history.upsert(later);
+    EXPECT_EQ(of(first), CardSituation::safe);
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
+    // Another clip of the same name and size is no copy of it.
+    history.seen.change(pulled.id, [](CardSight& sight) {
+        sight.fileDates = FileDates::pack({{"1.mov", 100}, {"2.mov", 5000}, {"INDEX.XML", 90}});
+    });
+    EXPECT_EQ(of(first), CardSituation::holdsMore);
 }

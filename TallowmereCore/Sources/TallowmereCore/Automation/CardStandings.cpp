@@ -48,11 +48,8 @@ LText reasonFor(const CardRecord& record, CardSituation situation) {
 std::optional<CardRecord> recordElsewhere(const History& history, const CardState& card) {
     if (!card.prepared || card.isRunning() || card.result || card.allowDuplicate) return std::nullopt;
     const CardPlan& plan = card.prepared->plan;
-    if (plan.previous || plan.fingerprint.isEmpty() || !card.volume) return std::nullopt;
-    std::optional<CardRecord> found;  // any that is still whole will do
-    for (const CardRecord& record : history.cardsOf(card.volume->uuid, card.volume->name))
-        if (record.fingerprint == plan.fingerprint && (!found || !found->safeToFormat())) found = record;
-    return found;
+    if (plan.previous || !card.volume) return std::nullopt;
+    return history.recordOf(card.volume->uuid, card.volume->name, plan.fingerprint);
 }
 
 CardStanding standing(const CardState& card, const std::optional<LText>& reason) {
@@ -158,7 +155,7 @@ std::optional<CardStanding> CardStandings::seenSince(const CardRecord& record) c
         return other.id != record.id && History::isLater(other, record);
     };
     for (const CardSight& sight : history.seen.cards()) {
-        if (!isOnSameCard(sight, record)) continue;
+        if (!isOnSameCard(sight, record) || history.backupOf(sight)) continue;
         // What nobody could read is taken for what was last known to be on the card.
         const bool isLast = std::ranges::none_of(others, [&](const CardRecord& other) {
             return isLater(other) && !shareFootage(listing(other), record.files);
@@ -250,15 +247,18 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
     QSet<QUuid> there;
     for (const CardItemPtr& item : board.items()) {
         const CardState& card = item->state();
-        const bool isThere = board.isThere(item);
-        if (card.result && isThere) there << card.result->record.id;
-        const QString came = ShootDay::day(card.insertedAt, zone);
-        if (card.stage != PipelineStage::cancelled || (!isThere && (came < day || came > last))) continue;
+        if (!board.isThere(item)) continue;
+        if (card.result) there << card.result->record.id;
+        if (card.stage != PipelineStage::cancelled) continue;
         if (const auto record = recordElsewhere(history, card); record && !isSafe(of(*record).situation))
             there << record->id;
     }
+    const auto isOfDay = [&](const CardRecord& record) {
+        return days.contain(record) || there.contains(record.id) ||
+               (days.haveSeen(record) && !isSafe(of(record).situation));
+    };
     for (auto record = records.crbegin(); record != records.crend(); ++record) {
-        if (listed.contains(record->id) || (!days.contain(*record) && !there.contains(record->id))) continue;
+        if (listed.contains(record->id) || !isOfDay(*record)) continue;
         KnownCard known{.record = *record, .standing = of(*record)};
         for (const CardItemPtr& item : board.items())
             if (item->state().result && item->state().result->record.id == record->id && !known.item)
@@ -274,7 +274,8 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
             return card.record && isOnSameCard(sight, *card.record) && !isSafe(card.standing.situation) &&
                    (!sight.isRead || shareFootage(sight.files, listing(*card.record)));
         });
-        if (!isTold) found << KnownCard{.sight = sight, .standing = standingOf(sight)};
+        if (!isTold && !history.backupOf(sight))
+            found << KnownCard{.sight = sight, .standing = standingOf(sight)};
     }
     return found;
 }

@@ -13,6 +13,8 @@ public:
                       const QTimeZone& timeZone = QTimeZone::systemTimeZone());
 
     bool contain(const CardRecord& card) const;
+    // It was inserted again on one of these days.
+    bool haveSeen(const CardRecord& card) const { return card.seenOn && contain(*card.seenOn); }
 
 private:
     bool contain(const QString& day) const { return first <= day && day <= last; }
