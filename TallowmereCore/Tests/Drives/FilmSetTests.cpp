@@ -279,6 +279,8 @@ protected:
             SCOPED_TRACE(one.what);
             crew->copyAll();
             crew->settle();
+            queue->startAll();  // those that a lost copy was found of only now
+            crew->settle();
             crew->acknowledgeAll();
             ASSERT_EQ(queue->worstStatus(), TrafficLight::safe) << crew->state().toStdString();
             queue->setAutomationOn(false);

@@ -55,16 +55,21 @@ void FilmCrew::settle() {
 
 // The application looks at the copies every minute. Nobody waits for that here.
 void FilmCrew::noticeLosses() {
-    QMap<QString, QString> mounted;  // the drives, by UUID
+    QList<VolumeInfo> connected;
     for (const FilmSet::Drive& drive : set.drives)
         if (const auto volume = queue().context()->volumes->volumeFor(drive.disk->path());
             drive.disk->isConnected() && volume)
-            mounted[volume->id()] = volume->mountPath;
-    const auto isNoticed = [&](const CardRecord& record) {
-        return std::ranges::all_of(record.copies, [&](const VerifiedCopy& copy) {
-            const QString drive = mounted.value(copy.volumeUUID.value_or(QString()));
-            return copy.lostAt || drive.isEmpty() || QFile::exists(drive + u'/' + *copy.pathInVolume);
+            connected << *volume;
+    const auto isGone = [&](const VerifiedCopy& copy) {
+        return std::ranges::any_of(connected, [&](const VolumeInfo& drive) {
+            if (drive.id() == copy.volumeUUID)
+                return !QFile::exists(drive.mountPath + u'/' + copy.pathInVolume.value_or(QString()));
+            return drive.physicalIdentity == copy.physicalIdentity;  // it was erased since
         });
+    };
+    const auto isNoticed = [&](const CardRecord& record) {
+        return std::ranges::all_of(record.copies,
+                                   [&](const VerifiedCopy& copy) { return copy.lostAt || !isGone(copy); });
     };
     auto asked = std::chrono::steady_clock::time_point();
     happens(
