@@ -29,9 +29,20 @@ CardRowContent cardRow(const AppModel& model, const CardState& card) {
                     .canTest = !model.deviceTest.isBlocked()});
 }
 
+CardItemPtr leftOutItem(const AppModel& model, const QUuid& sight) {
+    for (const CardItemPtr& item : model.controller.items())
+        if (item->state().sight == sight && item->state().stage == PipelineStage::cancelled &&
+            model.controller.isThere(item))
+            return item;
+    return nullptr;
+}
+
 CardRow* liveNotCopiedRow(AppModel& model, const QUuid& sight) {
     auto* row = new CardRow;
-    QObject::connect(row, &CardRow::commanded, row, [&model, sight] { model.controller.putAway(sight); });
+    QObject::connect(row, &CardRow::commanded, row, [&model, sight](CardCommand command) {
+        if (command == CardCommand::remove) return model.controller.putAway(sight);
+        if (const CardItemPtr card = leftOutItem(model, sight)) model.controller.prepare(card);
+    });
     return row;
 }
 

@@ -124,6 +124,34 @@ TEST(AutomationController, StartsACardOnlyWhereItFits) {
         queue.finish(card, CardStatus::verified);
 }
 
+// It was planned when there was room.
+TEST(AutomationController, ACardIsPlannedAgainWhenOthersHaveFilledTheDrives) {
+    TestQueue queue;
+    const auto first = queue.add({.name = u"A001"_s}), second = queue.add({.name = u"B001"_s}),
+               third = queue.add({.name = u"C001"_s, .bytes = 10});
+    for (const auto& card : {first, second, third}) queue.controller.startNow(card);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(first); }));
+    queue.drive.available = 500;
+    queue.volumes->set(queue.drive);
+    const Issue full(Severity::error, "space", text("Zu wenig Platz", "Not enough space"));
+    queue.set({.name = u"B001"_s, .problem = full});
+    queue.finish(first, CardStatus::verified);
+    EXPECT_TRUE(happens([&] { return second->state().message == full.message; }));
+    EXPECT_EQ(second->state().stage, Stage::failed);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(third); }));  // fits, and keeps its turn
+
+    // Most of it lies there already.
+    queue.set({.name = u"B001"_s});
+    queue.controller.prepare(second);
+    queue.settled(second);
+    queue.controller.startNow(second);
+    const int before = queue.preparations(second);
+    queue.finish(third, CardStatus::verified);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(second); }));
+    EXPECT_EQ(queue.preparations(second), before + 1);
+    queue.finish(second, CardStatus::verified);
+}
+
 TEST(AutomationController, CountsDownUnlessTheUserIsBusyWithTheCard) {
     TestQueue queue;
     queue.controller.setAutomationOn(true);

@@ -84,6 +84,12 @@ TEST_F(CardStandingsTests, WhatWasSeenOfACardSinceCounts) {
     }
 }
 
+TEST_F(CardStandingsTests, ClipsOfAnUnknownKindCountToo) {
+    const CardRecord record = copied({"1.xyz", "2.xyz"});
+    see(QStringList{"1.xyz", "2.xyz", "3.xyz"});
+    EXPECT_EQ(of(record), CardSituation::holdsMore);
+}
+
 TEST_F(CardStandingsTests, ACardWithoutAnIDIsKnownByItsContent) {
     const auto pulled = [&](const QString& fingerprint) {
         const CardSight sight{.name = "UNTITLED", .isRead = true, .fingerprint = fingerprint};

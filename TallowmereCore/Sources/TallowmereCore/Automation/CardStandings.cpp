@@ -10,13 +10,19 @@ namespace {
 // A new day does not back up the cards of the days before. Whoever has not cared for one in a week won't.
 constexpr auto stillOpen = std::chrono::hours(24 * 7);
 
-// Whether two listings have a clip, a photo or a recording of the same name and size. Small files do not tell
-// whose they are.
-bool shareFootage(const QMap<QString, quint64>& a, const QMap<QString, quint64>& b) {
-    return std::any_of(a.constKeyValueBegin(), a.constKeyValueEnd(), [&](const auto& file) {
-        return b.value(file.first) == file.second && b.contains(file.first) &&
-               MediaTypes::isFootage(file.first);
-    });
+// Whether a card still has a clip, a photo or a recording of a record, with the same name and size. Small
+// files do not tell whose they are, unless the record has nothing else: its clips may be of a kind that
+// nobody here knows.
+bool shareFootage(const QMap<QString, quint64>& card, const QMap<QString, quint64>& record) {
+    bool hasOther = false;
+    for (auto file = card.begin(); file != card.end(); ++file) {
+        const auto known = record.constFind(file.key());
+        if (known == record.constEnd() || *known != *file) continue;
+        if (MediaTypes::isFootage(file.key())) return true;
+        hasOther = true;
+    }
+    return hasOther && std::none_of(record.keyBegin(), record.keyEnd(),
+                                    [](const QString& file) { return MediaTypes::isFootage(file); });
 }
 
 // Everything that the card is known to have held when its last copy began.
