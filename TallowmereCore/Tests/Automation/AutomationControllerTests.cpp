@@ -152,6 +152,26 @@ TEST(AutomationController, ACardIsPlannedAgainWhenOthersHaveFilledTheDrives) {
     queue.finish(second, CardStatus::verified);
 }
 
+TEST(AutomationController, ADriveThatHasGoneHasNoRoom) {
+    TestQueue queue;
+    const auto first = queue.add({.name = u"A001"_s}), second = queue.add({.name = u"B001"_s});
+    second->change([&](CardState& card) {
+        VolumeInfo gone = queue.drive;
+        gone.uuid = u"GONE"_s;
+        gone.mountPath = queue.folder.path(u"gone"_s);
+        card.prepared->destinations << MountedDestination{.volume = gone};
+    });
+    queue.controller.startNow(first);
+    queue.controller.startNow(second);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(first); }));
+    queue.drive.available = 500;
+    queue.volumes->set(queue.drive);
+    const Issue full(Severity::error, "space", text("Zu wenig Platz", "Not enough space"));
+    queue.set({.name = u"B001"_s, .problem = full});
+    queue.finish(first, CardStatus::verified);
+    EXPECT_TRUE(happens([&] { return second->state().message == full.message; }));
+}
+
 TEST(AutomationController, CountsDownUnlessTheUserIsBusyWithTheCard) {
     TestQueue queue;
     queue.controller.setAutomationOn(true);
