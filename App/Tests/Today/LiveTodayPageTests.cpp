@@ -166,6 +166,8 @@ TEST_F(LiveTodayPageTests, KeepsSightOfACardOfTheProjectBefore) {
     page.show();
     ASSERT_TRUE(shows(page, "A001"));
     EXPECT_TRUE(shows(page, u"B-Cam · Film"_s));  // nobody looks for it in the open project
+    EXPECT_TRUE(shows(
+        page, ui("Zum Kopieren bitte noch einmal einstecken.", "To copy it, please insert it once more.")));
     const auto canResume = [&] {
         return std::ranges::any_of(page.findChildren<QPushButton*>(), [](const QPushButton* button) {
             return button->isVisible() && button->accessibleName() == ui("Kopie fortsetzen", "Resume copy");
@@ -174,6 +176,21 @@ TEST_F(LiveTodayPageTests, KeepsSightOfACardOfTheProjectBefore) {
     EXPECT_TRUE(happens(canResume));
     model.controller.remove(card);  // as when it has left its reader
     EXPECT_TRUE(happens([&] { return !canResume(); }));
+    model.flush();
+}
+
+TEST_F(LiveTodayPageTests, ACardThatWasLeftOutCanBeCopiedAfterAll) {
+    AppModel model;
+    const CardItemPtr card = insertCard(model);
+    card->change([](CardState& state) { state.stage = PipelineStage::waiting; });
+    model.controller.cancel(card, false);
+    LiveTodayPage page(model);
+    page.show();
+    ASSERT_TRUE(shows(page, "A001"));
+    model.projects.newProject("Film", std::nullopt);
+    click(page, ui("Trotzdem kopieren", "Copy anyway"));
+    EXPECT_TRUE(happens([&] { return card->state().prepared.has_value(); }));
+    EXPECT_NE(card->state().stage, PipelineStage::cancelled);
     model.flush();
 }
 

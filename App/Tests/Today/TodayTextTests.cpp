@@ -106,12 +106,18 @@ TEST_F(TodayTexts, ListsTheLastProxyErrors) {
 }
 
 TEST_F(TodayTexts, SaysOfAFinishedCardWhetherItMayBeFormatted) {
-    const CardRecord record{.roll = "A004", .copies = {{.volumeName = "A"}, {.volumeName = "B"}}};
+    const VerifiedCopy copy{.physicalIdentity = "A", .mhlFile = "list"}, other{.physicalIdentity = "B"};
+    CardRecord record{.roll = "A004", .copies = {copy, copy, copy}};
+    record.copies[1].physicalIdentity = "B";
+    record.copies[2].physicalIdentity = "C";
+    record.copies[2].damagedAt = Date();
     const auto banner = [&](CardSituation situation) {
         return resultBanner(record, {situation, text("Darum.", "That is why.")});
     };
     EXPECT_EQ(banner(CardSituation::safe).title, "A004 is safe to format");
-    EXPECT_EQ(banner(CardSituation::safe).detail, "2 of 2 copies verified · checksum list written");
+    EXPECT_EQ(banner(CardSituation::safe).detail, "2 of 3 copies verified · checksum list written");
+    record.copies = {copy, other};
+    EXPECT_EQ(banner(CardSituation::safe).detail, "2 of 2 copies verified · checksum list missing");
     EXPECT_EQ(banner(CardSituation::notices).title, "A004 is backed up");
     for (const auto situation : {CardSituation::copyMissing, CardSituation::incomplete,
                                  CardSituation::holdsMore, CardSituation::doubtful}) {

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
+#include <future>
 
+#include "Automation/QueueThreads.h"
 #include "Cards/ShootDay.h"
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
@@ -120,6 +122,34 @@ TEST(AutomationController, StartsACardOnlyWhereItFits) {
     free(10'000);
     for (const auto& card : {a, tiny, b, queue.controller.items().first()})
         queue.finish(card, CardStatus::verified);
+}
+
+// It was planned when there was room.
+TEST(AutomationController, ACardIsPlannedAgainWhenOthersHaveFilledTheDrives) {
+    TestQueue queue;
+    const auto first = queue.add({.name = u"A001"_s}), second = queue.add({.name = u"B001"_s}),
+               third = queue.add({.name = u"C001"_s, .bytes = 10});
+    for (const auto& card : {first, second, third}) queue.controller.startNow(card);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(first); }));
+    queue.drive.available = 500;
+    queue.volumes->set(queue.drive);
+    const Issue full(Severity::error, "space", text("Zu wenig Platz", "Not enough space"));
+    queue.set({.name = u"B001"_s, .problem = full});
+    queue.finish(first, CardStatus::verified);
+    EXPECT_TRUE(happens([&] { return second->state().message == full.message; }));
+    EXPECT_EQ(second->state().stage, Stage::failed);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(third); }));  // fits, and keeps its turn
+
+    // Most of it lies there already.
+    queue.set({.name = u"B001"_s});
+    queue.controller.prepare(second);
+    queue.settled(second);
+    queue.controller.startNow(second);
+    const int before = queue.preparations(second);
+    queue.finish(third, CardStatus::verified);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(second); }));
+    EXPECT_EQ(queue.preparations(second), before + 1);
+    queue.finish(second, CardStatus::verified);
 }
 
 TEST(AutomationController, CountsDownUnlessTheUserIsBusyWithTheCard) {
@@ -562,6 +592,24 @@ TEST(AutomationController, KeepsNoFilesOfFinishedCards) {
     EXPECT_TRUE(leftOut->state().prepared->scan.files.isEmpty());
     queue.controller.prepare(leftOut);
     EXPECT_EQ(queue.settled(leftOut)->state().prepared->scan.files.size(), 1);
+}
+
+TEST(AutomationController, ManyDisksAtOnceKeepNoCardWaiting) {
+    TestQueue queue;
+    std::promise<void> busy;
+    QueueThreads::prepare().async([&] { busy.get_future().wait(); });
+    const int before = queue.volumes->listings;
+    for (int disk = 0; disk < 50; ++disk) queue.controller.chooseDestinations();
+    busy.set_value();
+    QueueThreads::prepare().sync([] {});
+    const int once = queue.volumes->listings - before;
+    EXPECT_GT(once, 0);
+    EXPECT_LT(once, 10);
+
+    // What comes later is still seen.
+    queue.controller.chooseDestinations();
+    QueueThreads::prepare().sync([] {});
+    EXPECT_GT(queue.volumes->listings, before + once);
 }
 
 TEST(AutomationController, LeavesAStartedCardInItsProject) {

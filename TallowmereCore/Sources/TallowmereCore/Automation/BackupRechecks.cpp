@@ -1,6 +1,7 @@
 #include "Automation/BackupRechecks.h"
 
 #include "Automation/BackupLook.h"
+#include "Automation/ChangedFiles.h"
 #include "Support/ScreenshotDemo.h"
 
 using namespace std::chrono_literals;
@@ -11,6 +12,7 @@ namespace {
 constexpr auto longCheck = 20s;
 constexpr auto cardInterval = 15s;
 constexpr auto recordInterval = 60s;
+constexpr auto changeInterval = 300s;
 constexpr auto turnTime = 500ms;
 
 std::chrono::duration<double> since(const std::optional<std::chrono::steady_clock::time_point>& moment) {
@@ -30,6 +32,10 @@ QList<CardRecord> copiedOnes(const History& history) {
 
 void BackupRechecks::check(double minInterval) {
     if (ScreenshotDemo::isOn()) return;
+    if (!isCopying() && (minInterval == 0 || since(lastChangeLook) >= changeInterval)) {
+        lastChangeLook = std::chrono::steady_clock::now();
+        ChangedFiles::findInBackground(board.context);
+    }
     if (started) {
         if (since(started) > longCheck) withdraw();
         if (minInterval == 0) again = true;

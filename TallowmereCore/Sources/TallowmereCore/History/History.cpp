@@ -297,6 +297,15 @@ QList<CardRecord> History::cardsOf(const std::optional<QString>& volumeUUID, con
     return cards;
 }
 
+std::optional<CardRecord> History::recordOf(const std::optional<QString>& volumeUUID, const QString& name,
+                                            const QString& fingerprint) const {
+    if (fingerprint.isEmpty()) return std::nullopt;
+    std::optional<CardRecord> found;
+    for (const CardRecord& record : cardsOf(volumeUUID, name))
+        if (record.fingerprint == fingerprint && (!found || !found->safeToFormat())) found = record;
+    return found;
+}
+
 // Records of earlier releases do not tell, and began before all others.
 bool History::isLater(const CardRecord& a, const CardRecord& b) {
     if (a.begunAs || b.begunAs) return a.begunAs.value_or(0) > b.begunAs.value_or(0);
@@ -317,8 +326,18 @@ std::optional<CardRecord> History::laterBackup(const CardRecord& record) const {
             candidate.status != CardStatus::verified || !candidate.isBackedUp())
             continue;
         if (candidate.fingerprint == record.fingerprint) return candidate;
-        if (isLater(candidate, record) && CardComparison::isBackedUp(record, candidate)) return candidate;
+        if (isLater(candidate, record) && record.startedFiles &&
+            CardComparison::isBackedUp(*record.startedFiles, record.startedDates, candidate))
+            return candidate;
     }
+    return std::nullopt;
+}
+
+std::optional<CardRecord> History::backupOf(const CardSight& sight) const {
+    if (sight.isRead)
+        for (const CardRecord& record : cardsOf(sight.volumeUUID, sight.name))
+            if (record.isBackedUp() && CardComparison::isBackedUp(sight.files, sight.fileDates, record))
+                return record;
     return std::nullopt;
 }
 

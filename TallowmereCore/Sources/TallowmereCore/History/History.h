@@ -46,6 +46,9 @@ public:
 
     // The records of a card, in the history's order. One without a volume UUID is known by its name.
     QList<CardRecord> cardsOf(const std::optional<QString>& volumeUUID, const QString& name) const;
+    // One of them of this very content, if possible one that is still whole.
+    std::optional<CardRecord> recordOf(const std::optional<QString>& volumeUUID, const QString& name,
+                                       const QString& fingerprint) const;
     // Whether the last copy of `a` began after that of `b`.
     static bool isLater(const CardRecord& a, const CardRecord& b);
     qint64 nextEvent() const;  // for what is about to be stored, to tell later in which order things happened
@@ -53,6 +56,8 @@ public:
     // For an offload that never finished: a verified one of the same content. Names and sizes do not tell:
     // the camera may have begun again with them.
     std::optional<CardRecord> laterBackup(const CardRecord& record) const;
+    // The record of a backup that holds all that was seen on the card. Such a sight speaks against no copy.
+    std::optional<CardRecord> backupOf(const CardSight& sight) const;
 
     // The roll folders on every drive, relative to its root. Such drives are never formatted unasked.
     QMap<QString, QList<QString>> copyPathsByVolume() const;

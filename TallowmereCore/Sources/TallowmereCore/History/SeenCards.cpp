@@ -54,6 +54,7 @@ void SeenCards::see(CardSight sight) {
         if (known != cards.end()) {
             if (!sight.isRead) {
                 sight.files = known->files;
+                sight.fileDates = known->fileDates;
                 if (!sight.projectID) sight.projectID = known->projectID;
                 if (!sight.roll) sight.roll = known->roll;
                 if (!sight.cameraName) sight.cameraName = known->cameraName;

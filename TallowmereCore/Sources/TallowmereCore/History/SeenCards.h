@@ -7,7 +7,8 @@
 #include "Files/StoreSaver.h"
 #include "History/CardSight.h"
 
-// Something that the application knew of the cards was lost. Until somebody has dealt with it, no card is safe.
+// Something that the application knew of the cards was lost. Until somebody has dealt with it, no card is
+// safe.
 struct DataLoss {
     QString day;  // the shooting day on which it was noticed, "yyyy-MM-dd"
     Date noticedAt{};
