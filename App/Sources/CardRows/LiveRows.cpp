@@ -8,13 +8,12 @@
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
 #include "History/CardDays.h"
+#include "Model/DayVerdict.h"
 #include "Model/LockModels.h"
 
 QString otherProject(const AppModel& model, const std::optional<QUuid>& project) {
     const auto active = model.projects.active();
-    if (!project || (active && active->id == *project)) return {};
-    const auto known = model.context->projects->project(*project);
-    return known ? known->name : QString();
+    return otherProject(project, active ? std::optional(active->id) : std::nullopt, *model.context->projects);
 }
 
 CardRowContent cardRow(const AppModel& model, const CardState& card) {

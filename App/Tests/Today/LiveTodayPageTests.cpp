@@ -31,6 +31,13 @@ protected:
         return card;
     }
 
+    static void makeFilm(AppModel& model) {  // with two drives
+        const Project project = model.projects.newProject("Film", std::nullopt);
+        model.projects.edit(project.id, [](Project& project) {
+            project.destinations = {{.volumeUUID = "A", .name = "A"}, {.volumeUUID = "B", .name = "B"}};
+        });
+    }
+
     static void click(const QWidget& window, const QString& name) {
         for (auto* button : window.findChildren<QPushButton*>())
             if (button->accessibleName() == name && button->isVisible()) return button->click();
@@ -196,10 +203,7 @@ TEST_F(LiveTodayPageTests, ACardThatWasLeftOutCanBeCopiedAfterAll) {
 
 TEST_F(LiveTodayPageTests, ShowsAtTheTopThatTheHistoryIsLost) {
     AppModel model;
-    const Project project = model.projects.newProject("Film", std::nullopt);
-    model.projects.edit(project.id, [](Project& project) {
-        project.destinations = {{.volumeUUID = "A", .name = "A"}, {.volumeUUID = "B", .name = "B"}};
-    });
+    makeFilm(model);
     model.context->history->seen.noteLoss({.day = CardRecords::today()});
     LiveTodayPage page(model);
     page.resize(1000, 560);  // of a small screen
@@ -223,10 +227,7 @@ TEST_F(LiveTodayPageTests, ShowsAtTheTopThatTheHistoryIsLost) {
 
 TEST_F(LiveTodayPageTests, AsksForNoCardWhileOneCannotBeCopied) {
     AppModel model;
-    const Project project = model.projects.newProject("Film", std::nullopt);
-    model.projects.edit(project.id, [](Project& project) {
-        project.destinations = {{.volumeUUID = "A", .name = "A"}, {.volumeUUID = "B", .name = "B"}};
-    });
+    makeFilm(model);
     LiveTodayPage page(model);
     page.show();
     const QString invitation =

@@ -55,6 +55,11 @@ TEST_F(TodayTexts, AsksForDrivesUntilThereAreTwo) {
     EXPECT_TRUE(shown.canUse);
     EXPECT_EQ(shown.tile.location, "Its clips are not copied");
     EXPECT_TRUE(shown.canCopy && !shown.canFormat);
+    DriveTileState clone = drive("B", 0);
+    clone.twin = "A";
+    const auto twin = drivesRow({.twins = {clone}}).drives.first();
+    EXPECT_EQ(twin.kind, "same identifier as “A”") << "or it is nowhere to be seen";
+    EXPECT_TRUE(twin.canFormat && !twin.canUse && !twin.canCopy);
 }
 
 // Whoever has put two drives on the table is not told to connect two drives.

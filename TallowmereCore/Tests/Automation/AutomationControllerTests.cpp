@@ -37,6 +37,16 @@ CardRecord safeRecord(const TestQueue& queue, const std::optional<QString>& driv
     return record;
 }
 
+// Of 64 GB, half full.
+VolumeInfo cardAt(const TestDrive& place) {
+    return {.mountPath = place.path(),
+            .name = "UNTITLED",
+            .uuid = "CARD",
+            .fileSystem = "exfat",
+            .capacity = 64'000'000'000,
+            .available = 32'000'000'000};
+}
+
 TEST(AutomationController, CopiesOneCardAfterTheOther) {
     TestQueue queue;
     const auto sound = queue.add({.name = u"S001"_s, .kind = CardKind::audio});
@@ -343,12 +353,7 @@ TEST(AutomationController, ACardLeftOutStaysSoAfterARestart) {
         TestQueue queue;
         const TestDrive place({.name = "UNTITLED"});
         TestFiles::write(place.path("A001_C001.braw"), "film");
-        queue.volumes->set({.mountPath = place.path(),
-                            .name = "UNTITLED",
-                            .uuid = "CARD",
-                            .fileSystem = "exfat",
-                            .capacity = 64'000'000'000,
-                            .available = 32'000'000'000});
+        queue.volumes->set(cardAt(place));
         disks.add({.name = "CARD", .volumeUUID = "CARD", .mountPath = place.path()});
         queue.context->history->seen.see({.volumeUUID = "CARD",
                                           .name = "UNTITLED",
@@ -374,12 +379,7 @@ TEST(AutomationController, MountsACardReadOnlyWithoutAnAlarm) {
     TestQueue queue;
     const TestDrive place({.name = "UNTITLED"});
     TestFiles::write(place.path("DCIM/100MEDIA/DJI_0001.MP4"), "film");
-    queue.volumes->set({.mountPath = place.path(),
-                        .name = "UNTITLED",
-                        .uuid = "CARD",
-                        .fileSystem = "exfat",
-                        .capacity = 64'000'000'000,
-                        .available = 32'000'000'000});
+    queue.volumes->set(cardAt(place));
     queue.controller.start(true);
     QList<TrafficLight> lights;
     QObject::connect(&queue.controller, &Observable::changed, &queue.controller,
@@ -401,12 +401,7 @@ TEST(AutomationController, ACardPulledFromItsCopyComesBack) {
         TestQueue queue;
         const TestDrive place({.name = "UNTITLED"});
         TestFiles::write(place.path("DCIM/100MEDIA/DJI_0001.MP4"), "film");
-        VolumeInfo volume{.mountPath = place.path(),
-                          .name = "UNTITLED",
-                          .uuid = "CARD",
-                          .fileSystem = "exfat",
-                          .capacity = 64'000'000'000,
-                          .available = 32'000'000'000};
+        VolumeInfo volume = cardAt(place);
         const auto insert = [&](quint64 medium) {
             volume.isReadOnly = false;
             queue.volumes->set(volume);

@@ -56,7 +56,7 @@ struct AutomationController::Private {
 AutomationController::AutomationController(ContextPtr context, CardSteps steps)
     : d(std::make_unique<Private>(*this, std::move(context), std::move(steps))) {
     const Date now = this->context()->clock->now();
-    if (JSONStore::essentialDataLost())
+    if (JSONStore::essentialDataLost() || this->context()->history->hasLostSeenCards())
         this->context()->history->seen.noteLoss({ShootDay::day(now, QTimeZone::systemTimeZone()), now});
     d->preparation.automationOn = Preferences::automationOn.standard && !blockedByDataLoss();
     connect(&d->board, &Observable::changed, this, &Observable::changed);

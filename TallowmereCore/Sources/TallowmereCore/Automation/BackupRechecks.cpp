@@ -76,13 +76,9 @@ void BackupRechecks::look(bool atCards, bool newRound) {
         // A check of a drive may have found damage meanwhile.
         for (CardRecord& record : records) record = context->history->record(record.id).value_or(record);
         const QList<BackupCheck> checks =
-            BackupLook::at(records, context->volumes->mountedVolumes(), turnTime);
-        QList<History::Look> looks;
-        for (qsizetype index = 0; index < checks.size(); ++index) {
+            BackupLook::atAndNote(records, context->volumes->mountedVolumes(), *context->history, turnTime);
+        for (qsizetype index = 0; index < checks.size(); ++index)
             turn.answers[records[index].id] = checks[index];
-            looks << BackupLook::findings(records[index], checks[index]);
-        }
-        context->history->noteLooks(looks);
         turn.rest = records.mid(checks.size());
         return turn;
     };

@@ -319,8 +319,8 @@ TrafficLight CardStandings::lightOf(CardSituation situation) {
             return TrafficLight::safe;
         case CardSituation::notices:
         case CardSituation::copyMissing:
-        case CardSituation::doubtful:
             return TrafficLight::warning;
+        case CardSituation::doubtful:
         case CardSituation::blocked:
         case CardSituation::incomplete:
         case CardSituation::holdsMore:
