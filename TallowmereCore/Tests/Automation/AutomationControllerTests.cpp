@@ -134,19 +134,24 @@ TEST(AutomationController, StartsACardOnlyWhereItFits) {
         queue.finish(card, CardStatus::verified);
 }
 
-// It was planned when there was room.
+// B001 was planned when there was room.
+LText fillDrive(TestQueue& queue) {
+    queue.drive.available = 500;
+    queue.volumes->set(queue.drive);
+    const Issue full(Severity::error, "space", text("Zu wenig Platz", "Not enough space"));
+    queue.set({.name = u"B001"_s, .problem = full});
+    return full.message;
+}
+
 TEST(AutomationController, ACardIsPlannedAgainWhenOthersHaveFilledTheDrives) {
     TestQueue queue;
     const auto first = queue.add({.name = u"A001"_s}), second = queue.add({.name = u"B001"_s}),
                third = queue.add({.name = u"C001"_s, .bytes = 10});
     for (const auto& card : {first, second, third}) queue.controller.startNow(card);
     EXPECT_TRUE(happens([&] { return queue.isCopying(first); }));
-    queue.drive.available = 500;
-    queue.volumes->set(queue.drive);
-    const Issue full(Severity::error, "space", text("Zu wenig Platz", "Not enough space"));
-    queue.set({.name = u"B001"_s, .problem = full});
+    const LText full = fillDrive(queue);
     queue.finish(first, CardStatus::verified);
-    EXPECT_TRUE(happens([&] { return second->state().message == full.message; }));
+    EXPECT_TRUE(happens([&] { return second->state().message == full; }));
     EXPECT_EQ(second->state().stage, Stage::failed);
     EXPECT_TRUE(happens([&] { return queue.isCopying(third); }));  // fits, and keeps its turn
 
@@ -174,12 +179,9 @@ TEST(AutomationController, ADriveThatHasGoneHasNoRoom) {
     queue.controller.startNow(first);
     queue.controller.startNow(second);
     EXPECT_TRUE(happens([&] { return queue.isCopying(first); }));
-    queue.drive.available = 500;
-    queue.volumes->set(queue.drive);
-    const Issue full(Severity::error, "space", text("Zu wenig Platz", "Not enough space"));
-    queue.set({.name = u"B001"_s, .problem = full});
+    const LText full = fillDrive(queue);
     queue.finish(first, CardStatus::verified);
-    EXPECT_TRUE(happens([&] { return second->state().message == full.message; }));
+    EXPECT_TRUE(happens([&] { return second->state().message == full; }));
 }
 
 TEST(AutomationController, CountsDownUnlessTheUserIsBusyWithTheCard) {
