@@ -167,6 +167,15 @@ TEST(AutomationController, ACardIsPlannedAgainWhenOthersHaveFilledTheDrives) {
     queue.finish(second, CardStatus::verified);
 }
 
+// Before it is read, nobody knows which drives have room for it.
+TEST(AutomationController, ACardWithoutRoomIsPlannedOnceMore) {
+    TestQueue queue;
+    const Issue full(Severity::error, "space", text("Zu wenig Platz", "Not enough space"));
+    const auto card = queue.add({.name = u"A001"_s, .problem = full});
+    EXPECT_TRUE(happens([&] { return card->state().stage == Stage::failed; }));
+    EXPECT_EQ(queue.preparations(card), 2);
+}
+
 TEST(AutomationController, ADriveThatHasGoneHasNoRoom) {
     TestQueue queue;
     const auto first = queue.add({.name = u"A001"_s}), second = queue.add({.name = u"B001"_s});
