@@ -42,7 +42,8 @@ QList<CardRowContent> notCopied(const AppModel& model, const QList<KnownCard>& l
     for (const KnownCard& card : listed) {
         if (!card.wasNotCopied()) continue;
         const auto isCalledSo = [&](const KnownCard& other) { return other.name() == card.name(); };
-        rows << notCopiedRow(card, std::ranges::count_if(listed, isCalledSo) > 1,
+        rows << notCopiedRow(card, leftOutItem(model, card.sight->id) != nullptr,
+                             std::ranges::count_if(listed, isCalledSo) > 1,
                              otherProject(model, card.project()));
     }
     return rows;

@@ -17,7 +17,8 @@ struct AutomationController::Private {
     CardStandings standings{board};
     DiskWatcher watcher;
     BackupRechecks backups{board};
-    CopyScheduler scheduler{board, [this](const CardItemPtr& card) { ended(card); }};
+    CopyScheduler scheduler{board, [this](const CardItemPtr& card) { ended(card); },
+                            [this](const CardItemPtr& card) { preparation.prepare(card); }};
     Countdowns countdowns{board, [this](const CardItemPtr& card) { preparation.start(card); }};
     DestinationDrives drives{board, watcher, [this](const CardItemPtr& card) { preparation.prepare(card); }};
     CardPreparation preparation{board, countdowns, scheduler, backups, [this] { drives.projectChanged(); }};
