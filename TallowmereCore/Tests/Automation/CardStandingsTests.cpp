@@ -84,6 +84,12 @@ TEST_F(CardStandingsTests, WhatWasSeenOfACardSinceCounts) {
     }
 }
 
+TEST_F(CardStandingsTests, ClipsOfAnUnknownKindCountToo) {
+    const CardRecord record = copied({"1.xyz", "2.xyz"});
+    see(QStringList{"1.xyz", "2.xyz", "3.xyz"});
+    EXPECT_EQ(of(record), CardSituation::holdsMore);
+}
+
 TEST_F(CardStandingsTests, ACardWithoutAnIDIsKnownByItsContent) {
     const auto pulled = [&](const QString& fingerprint) {
         const CardSight sight{.name = "UNTITLED", .isRead = true, .fingerprint = fingerprint};
@@ -140,6 +146,48 @@ TEST_F(CardStandingsTests, ListsEachCardOfTheDayOnce) {
     EXPECT_EQ(cards.last().standing.situation, CardSituation::leftOut);
     // Somebody said so while it was being read: nothing was wrong with it.
     EXPECT_EQ(cards.last().standing.reason->en, "Neither read nor copied. It may be a card.");
+}
+
+// The second drive was away yesterday, and a card went before its copy. A good card of today changes nothing.
+TEST_F(CardStandingsTests, WhatWasNotBackedUpIsStillToBeDoneTheNextDay) {
+    const Date then = currentDate() - std::chrono::hours(48);
+    const QString day = ShootDay::day(then, QTimeZone::systemTimeZone());
+    CardRecord record = copied({"1.mov"});
+    record.createdAt = then;
+    record.day = day;
+    const VerifiedCopy second = record.copies.takeLast();
+    history.upsert(record);
+    CardRecord today = copied({"2.mov"}, "A002");
+    today.cardVolumeUUID = "OTHER";
+    history.upsert(today);
+    const auto listed = [&] {
+        QStringList names;
+        for (const KnownCard& card : queue.controller.standings().ofDay(this->today)) names << card.name();
+        return names;
+    };
+    EXPECT_EQ(listed(), QStringList({"A002", "A001"}));
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
+
+    record.copies << second;
+    history.upsert(record);
+    EXPECT_EQ(listed(), QStringList("A002"));
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
+
+    const CardSight pulled{.volumeUUID = "THIRD",
+                           .name = "PULLED",
+                           .day = day,
+                           .seenAt = then,
+                           .fate = CardFate::removed,
+                           .isRead = true,
+                           .projectID = queue.project.id};
+    history.seen.see(pulled);
+    EXPECT_EQ(listed(), QStringList({"A002", "PULLED"}));
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
+    // Its day was closed since: "Day backed up, except PULLED."
+    history.update([&](HistoryData& data) {
+        data.daysClosedAt = {{queue.project.id.toString(), then + std::chrono::hours(1)}};
+    });
+    EXPECT_EQ(listed(), QStringList("A002"));
 }
 
 // Until somebody says that they know of it, everything is red.

@@ -203,7 +203,10 @@ History::History(const QString& path, std::function<void(const QList<QString>&)>
     : seen(Paths::sibling(path, u"seen-cards.json"_s)),
       noteCards(std::move(noteCards)),
       file(path),
-      saver(path, [this] { file.save(data()); }) {
+      saver(path, [this] {
+          seen.store();  // first: a history without it has lost it
+          file.save(data());
+      }) {
     const auto loaded = std::make_shared<Snapshot>();
     try {
         loaded->data = file.load();
@@ -211,6 +214,7 @@ History::History(const QString& path, std::function<void(const QList<QString>&)>
         // No history yet, or a lost one, which JSONStore remembers.
     }
     current = loaded;
+    lostSeenCards = seen.isNew() && loaded->data.events;
     QList<QString> volumes;
     for (const CardRecord& card : loaded->data.cards)
         if (card.cardVolumeUUID) volumes.append(*card.cardVolumeUUID);

@@ -100,6 +100,9 @@ public:
     void save();
     void flush();  // waits until every change is written or has failed
 
+    // The file of the seen cards was missing, although this history was kept together with one.
+    bool hasLostSeenCards() const { return lostSeenCards; }
+
     SeenCards seen;  // and not copied since
 
 private:
@@ -108,6 +111,7 @@ private:
     void note(const CardRecord& record) const;
 
     const std::function<void(const QList<QString>&)> noteCards;
+    bool lostSeenCards = false;
     std::mutex changing;      // one change after another; nobody who only reads waits for them
     mutable std::mutex lock;  // for `current`, never held for long
     std::shared_ptr<const Snapshot> current;

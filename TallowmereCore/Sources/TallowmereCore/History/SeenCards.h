@@ -49,11 +49,17 @@ public:
     void noteLoss(const DataLoss& loss);  // the first one counts
     void acceptLoss();
 
+    // There is no file: the application starts for the first time, or has lost it.
+    bool isNew() const { return !isStored; }
+    // Makes the file, if there is none. Not for the main thread.
+    void store();
     void flush();
 
 private:
     void update(const std::function<void(SeenCardsData&)>& change);
 
+    const QString path;
+    const bool isStored;      // when it was loaded
     mutable std::mutex lock;  // guards what follows
     SeenCardsData data;
     quint64 changes = 0;
