@@ -165,6 +165,10 @@ QString FilmCrew::act() {
             return u"somebody knows that %1 is not copied"_s.arg(sight.name);
         }
         case 8: {
+            FilmSet::Card& card = set.any(set.cards);
+            set.pull(*card.medium);
+            set.inCamera(card, [](Camera& camera, const QString& path) { camera.shoot(path); });
+            queue().setAutomationOn(true);
             const qsizetype held = holdAll();
             return u"everything is connected, and %1 countdowns are held"_s.arg(held);
         }
@@ -232,6 +236,7 @@ QString FilmCrew::state() const {
             copies << copy.volumeName + (copy.lostAt      ? u" (lost)"_s
                                          : copy.damagedAt ? u" (damaged)"_s
                                                           : QString());
+        for (const Issue& issue : record.issues) copies << issue.code;
         lines << u"%1 on %2: situation %3, %4, copies %5, %6 files, %7, %8"_s.arg(
             record.roll, record.cardVolumeUUID.value_or(QString()).left(8),
             nameOf(queue().standings().of(record).situation), rawValue(record.status), copies.join(u'+'),
