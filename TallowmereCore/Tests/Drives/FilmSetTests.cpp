@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 #include <sys/mount.h>
 
-#include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
 #include <atomic>
@@ -85,6 +84,7 @@ protected:
             const auto tell = pipeline.onEvent;
             pipeline.onEvent = [this, tell](const PipelineEvent& event) {
                 tell(event);
+                reached = event.stage;
                 eventually([&] { return haltsAt != event.stage; });
             };
             return pipeline.run(card, options);
@@ -115,7 +115,7 @@ protected:
         };
         happens([&] { return std::ranges::any_of(queue->items(), isReached) || !queue->devicesInUse(); });
         if (waitsForFile)
-            for (const QDeadlineTimer limit(5s); halfWritten() == 0 && !limit.hasExpired();) {
+            while (halfWritten() == 0 && reached <= stage) {
             }
         else
             std::this_thread::sleep_for(std::chrono::milliseconds(set->random(30)));
@@ -202,6 +202,7 @@ protected:
             TestFiles::setModified(clip, camera.now);
         });
         queue->setAutomationOn(false);
+        reached = PipelineStage::detected;
         crew->copyAll();
         if (!queue->devicesInUse()) return {};
         const int stages = int(PipelineStage::reports) - int(PipelineStage::preflight);
@@ -334,6 +335,7 @@ protected:
     std::optional<FilmSet> set;
     std::optional<AutomationController> queue;
     std::optional<FilmCrew> crew;
+    std::atomic<PipelineStage> reached = PipelineStage::detected;  // by the copy that runs
     std::atomic<PipelineStage> haltsAt =
         PipelineStage::detected;  // each copy waits there; none does at the first stage
 };
