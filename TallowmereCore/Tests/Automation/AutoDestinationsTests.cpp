@@ -131,6 +131,11 @@ TEST_F(AutoDestinationsTest, NewDrivesTakeThePlacesOfFullOnes) {
     EXPECT_EQ(next(), (QStringList{u"A"_s, u"B"_s, u"C"_s}));
     plugIn(u"D"_s);
     EXPECT_EQ(next(), (QStringList{u"C"_s, u"D"_s}));
+
+    // New ones that may be cards are only taken with a click each.
+    const QStringList all{u"A"_s, u"B"_s, u"C"_s, u"D"_s};
+    EXPECT_EQ(assign(all, 5 * GB), all);  // it fits
+    EXPECT_EQ(assign(all, 15 * GB), (QStringList{u"C"_s, u"D"_s}));
 }
 
 // In the morning the drives of yesterday are connected, and a new one with them.

@@ -69,6 +69,18 @@ bool dropExcluded(ProjectStore& projects, const QUuid& id, const QList<QString>&
     return true;
 }
 
+// Somebody has chosen new drives, and the full ones are still connected: no card would fit on all of them.
+bool leaveOut(ProjectStore& projects, const Project& project, const QSet<QString>& drives) {
+    if (drives.isEmpty()) return false;
+    projects.mutate(project.id, [&](Project& stored) {
+        if (stored.destinations != project.destinations) return;  // the user has edited the list meanwhile
+        QList<ProjectDestination> list = stored.destinations;
+        list.removeIf([&](const ProjectDestination& drive) { return drives.contains(drive.volumeUUID); });
+        replaceDrives(stored, list);
+    });
+    return true;
+}
+
 }  // namespace
 
 ProjectDestination AutoDestinations::destinationOn(const VolumeInfo& volume) {
@@ -107,10 +119,13 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
     QSet<QString> connected;
     qsizetype firm = 0;
     bool isAnyFull = false;
+    QSet<QString> tooFull;  // for the card that is planned
     for (const MountedDestination& drive : context.mountedDestinations(asked, mounted)) {
         const QString& uuid = drive.destination.volumeUUID;
         if (DestinationPicker::isFull(drive.volume, need)) {
             isAnyFull = true;
+            const auto reserve = quint64(double(drive.volume.capacity) * 0.02);
+            if (need > 0 && drive.volume.available < need + reserve) tooFull << uuid;
             choice.exclude << drive.volume.mountPath;
             continue;
         }
@@ -119,7 +134,10 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
     }
     if (standIns.isEmpty()) {
         if (isFixed && project->destinations.size() > 1 && !isAnyFull) return false;
-        if (connected.size() >= wanted) return hasDropped;
+        if (connected.size() >= wanted) {
+            const bool isAnyLeftOut = !isFixed && leaveOut(*context.projects, *project, tooFull);
+            return hasDropped || isAnyLeftOut;
+        }
     }
     choice.count = std::max(wanted, firm);  // the user may want more copies
 

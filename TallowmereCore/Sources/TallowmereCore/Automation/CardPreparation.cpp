@@ -251,13 +251,17 @@ void CardPreparation::finish(const CardItemPtr& card, const Outcome& outcome) {
     }
     card->change([&](CardState& state) { state.prepared = outcome.card; });
     CardNotes& notes = board.notes(card);
-    notes.bytes = outcome.card->scan.totalBytes();
+    const bool isSizeNew = std::exchange(notes.bytes, outcome.card->scan.totalBytes()) == 0;
     board.noteContent(card);
     AppLog::write(recognized(card->state()));
 
     // A card whose copies are known needs no drive.
-    if (outcome.card->blocking() && !(card->state().knownBackup() && lacksDrives(*outcome.card)))
-        return block(card);
+    if (outcome.card->blocking() && !(card->state().knownBackup() && lacksDrives(*outcome.card))) {
+        // Other drives may have the room that it is now known to need.
+        const bool lacksRoom = std::ranges::any_of(outcome.card->preflight.issues,
+                                                   [](const Issue& issue) { return issue.is("space"); });
+        return isSizeNew && notes.bytes > 0 && lacksRoom ? prepare(card) : block(card);
+    }
     board.change(card, [&](CardState& state) {
         state.stage = PipelineStage::waiting;
         state.message = notes.whyItWaits;
