@@ -171,7 +171,8 @@ protected:
         context.reset();
         for (const auto& file : fs::directory_iterator(support())) fs::remove_all(file);
         fs::remove(kept / "filler");
-        fs::copy(kept, support(), fs::copy_options::recursive);
+        // Some thread of its, such as the log's, may still have written something.
+        fs::copy(kept, support(), fs::copy_options::recursive | fs::copy_options::overwrite_existing);
         fs::remove_all(kept);
         if (meanwhile) meanwhile();
         open();
