@@ -197,3 +197,34 @@ TEST_F(CardStandingsTests, ACardLeftOutMattersOnceACopyIsGone) {
     EXPECT_EQ(queue.controller.standings().ofDay(today).first().name(), u"A001"_s);
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::warning);
 }
+
+// One drive was in the hotel. The next morning, no list of the day names the card.
+TEST_F(CardStandingsTests, ACardOfAnEarlierDayWithOneCopyIsNotForgotten) {
+    const auto ofDaysAgo = [&](const QString& clip, const QString& roll, int days) {
+        CardRecord record = copied({clip}, roll);
+        record.cardVolumeUUID = record.cardName = roll;
+        record.createdAt -= std::chrono::hours(24 * days);
+        record.day = ShootDay::day(record.createdAt, QTimeZone::systemTimeZone());
+        return record;
+    };
+    const auto named = [&] {
+        QStringList rolls;
+        for (const CardRecord& card : queue.controller.standings().notYetDoubled()) rolls << card.roll;
+        return rolls;
+    };
+    copied({"1.mov"}, "B001");
+    const CardRecord whole = ofDaysAgo("2.mov", "A001", 1);
+    CardRecord half = whole, stopped = ofDaysAgo("3.mov", "A002", 2), emptied = ofDaysAgo("4.mov", "A003", 9);
+    half.copies.removeLast();
+    stopped.status = CardStatus::partial;          // new clips were being copied
+    emptied.copies.last().lostAt = currentDate();  // it was backed up, and the drive is needed elsewhere
+    for (const CardRecord& record : {half, stopped, emptied}) history.upsert(record);
+    EXPECT_EQ(named(), (QStringList{"A001", "A002"}));
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle) << "not everything is backed up twice";
+
+    history.upsert(whole);
+    stopped.status = CardStatus::verified;
+    history.upsert(stopped);
+    EXPECT_EQ(named(), QStringList());
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
+}
