@@ -1,6 +1,7 @@
 #include "Automation/AutoDestinations.h"
 
 #include "Planning/DestinationPicker.h"
+#include "Volumes/PhysicalIdentity.h"
 
 namespace {
 
@@ -105,6 +106,7 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
     for (const CardSight& sight : context.history->seen.cards())
         if (sight.volumeUUID) choice.holdClips << *sight.volumeUUID;
     QSet<QString> connected;
+    QStringList connectedDrives;  // two volumes of one drive hold one copy
     qsizetype firm = 0;
     bool isAnyFull = false;
     for (const MountedDestination& drive : context.mountedDestinations(asked, mounted)) {
@@ -114,12 +116,15 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
             choice.exclude << drive.volume.mountPath;
             continue;
         }
-        if (find(project->destinations, uuid)) connected << uuid;
+        if (find(project->destinations, uuid)) {
+            connected << uuid;
+            connectedDrives << drive.volume.physicalIdentity;
+        }
         if (!standIns.contains(uuid)) ++firm;
     }
     if (standIns.isEmpty()) {
         if (isFixed && project->destinations.size() > 1 && !isAnyFull) return false;
-        if (connected.size() >= wanted) return hasDropped;
+        if (PhysicalIdentity::separateDrives(connectedDrives) >= wanted) return hasDropped;
     }
     choice.count = std::max(wanted, firm);  // the user may want more copies
 

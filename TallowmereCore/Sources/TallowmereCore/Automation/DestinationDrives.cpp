@@ -3,6 +3,8 @@
 #include "Automation/AutoDestinations.h"
 #include "Automation/QueueThreads.h"
 #include "Planning/DestinationPicker.h"
+#include "Preflight/Preflight.h"
+#include "Volumes/PhysicalIdentity.h"
 
 namespace {
 
@@ -23,6 +25,22 @@ bool usesOneOf(const PreparedCard& card, const QList<QString>& never) {
                        [&](const MountedDestination& drive) {
                            return never.contains(drive.volume.uuid.value_or(QString()));
                        });
+}
+
+// No card could be copied any more with two volumes of one drive.
+std::optional<LText> onSameDrive(const TallowmereContext& context, const QUuid& id,
+                                 const VolumeInfo& volume) {
+    const PreflightOptions separate{.treatDiskImagesAsSeparateDevices =
+                                        context.treatDiskImagesAsSeparateDevices()};
+    const QString drive = Preflight::physicalKey(volume, separate);
+    const auto project = context.projects->project(id);
+    if (!project) return std::nullopt;
+    for (const MountedDestination& other : context.mountedDestinations(*project))
+        if (other.volume.uuid != volume.uuid &&
+            PhysicalIdentity::shareADrive(drive, Preflight::physicalKey(other.volume, separate)))
+            return text("%1 Bitte eine andere Platte anschließen.", "%1 Please connect another drive.",
+                        Preflight::onOneDrive(other.volume, volume));
+    return std::nullopt;
 }
 
 }  // namespace
@@ -99,6 +117,8 @@ void DestinationDrives::use(const VolumeInfo& volume) {
                 volume.name);
             return outcome;
         }
+        outcome.refusal = onSameDrive(*context, id, volume);
+        if (outcome.refusal) return outcome;
         context->projects->mutate(id, [&](Project& stored) { AutoDestinations::add(volume, stored); });
         AutoDestinations::assign(*context, *facts, id, 0);
         outcome.hasChanged = true;
