@@ -16,6 +16,8 @@ QString otherProject(const AppModel& model, const std::optional<QUuid>& project)
 
 CardRowContent cardRow(const AppModel& model, const CardState& card) {
     const CardItemPtr item = model.controller.item(card.id);
+    const bool isDrive = card.volume && card.volume->uuid && !card.volume->isDiskImage &&
+                         model.drives.backupCandidates().contains(*card.volume->uuid);
     return cardRow({.card = card,
                     .otherProject = otherProject(
                         model, card.prepared ? std::optional(card.prepared->projectID) : std::nullopt),
@@ -23,7 +25,8 @@ CardRowContent cardRow(const AppModel& model, const CardState& card) {
                     .volumes = model.drives.volumes(),
                     .global = model.settings.global(),
                     .lockTestedModels = LockModels::tested(),
-                    .canTest = !model.deviceTest.isBlocked()});
+                    .canTest = !model.deviceTest.isBlocked(),
+                    .isDrive = isDrive});
 }
 
 CardRow* liveNotCopiedRow(AppModel& model, const QUuid& sight) {
