@@ -8,12 +8,8 @@ CardButton leaveOut() {
     return {.id = CardCommand::leaveOut, .text = ui(u"Nicht kopieren"_s, u"Don't copy"_s)};
 }
 
-CardButton copyAnyway() {
-    return {.id = CardCommand::copyAnyway, .text = ui(u"Trotzdem kopieren"_s, u"Copy anyway"_s)};
-}
-
 QList<CardButton> ofKnownCard(const CardState& card) {
-    CardButton hide = leaveOut(), copy = copyAnyway();
+    CardButton hide = leaveOut(), copy = copyAnywayButton();
     hide.text = ui(u"Ausblenden"_s, u"Hide"_s);
     copy.help = ui(
         u"Kopiert die Karte auf die angeschlossenen Ziele. Fehlende Dateien werden ergänzt. Liegt die Karte dort schon vollständig, kommt die neue Kopie in einen eigenen Ordner. Nichts wird überschrieben."_s,
@@ -25,9 +21,9 @@ QList<CardButton> ofKnownCard(const CardState& card) {
 QList<CardButton> ofWaitingCard(const CardState& card) {
     if (card.queued) return {leaveOut()};
     if (card.knownBackup()) return ofKnownCard(card);
-    if (card.hasCopies()) return {leaveOut(), copyAnyway()};
+    if (card.hasCopies()) return {leaveOut(), copyAnywayButton()};
     if (card.checkingExisting) {
-        CardButton start = copyAnyway();
+        CardButton start = copyAnywayButton();
         start.text = ui(u"Ohne Prüfung starten"_s, u"Start without check"_s);
         return {leaveOut(), start};
     }
@@ -36,6 +32,10 @@ QList<CardButton> ofWaitingCard(const CardState& card) {
 }
 
 }  // namespace
+
+CardButton copyAnywayButton() {
+    return {.id = CardCommand::copyAnyway, .text = ui(u"Trotzdem kopieren"_s, u"Copy anyway"_s)};
+}
 
 CardButton removeButton() {
     return {.id = CardCommand::remove, .text = ui(u"Entfernen"_s, u"Remove"_s)};

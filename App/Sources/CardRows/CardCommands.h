@@ -31,6 +31,7 @@ struct CardButton {
     bool operator==(const CardButton&) const = default;
 };
 QList<CardButton> cardButtons(const CardState& card);
+CardButton copyAnywayButton();
 CardButton removeButton();  // from the list
 
 class CardActionButton : public Button {

@@ -143,11 +143,12 @@ std::optional<ExistingCopiesContent> existingCopies(const CardState& card) {
     const ExistingCopies::Result& found = *card.existing;
     const ExistingCopies::Match best = *found.best();
     ExistingCopiesContent content;
+    // The card was read, but of the copies only their lists and sizes.
     content.headline = {
         .text =
             found.isBackedUp()
-                ? ui(u"Diese Karte liegt schon vollständig auf den Platten (Prüfsummen stimmen). Sie wird nicht noch einmal kopiert."_s,
-                     u"This card is already fully on the drives (checksums match). It is not copied again."_s)
+                ? ui(u"Diese Karte liegt schon vollständig auf den Platten (Prüfsummen stimmen). Sie wird nicht noch einmal kopiert. Ob die Kopien noch heil sind, zeigt erst „Trotzdem kopieren“."_s,
+                     u"This card is already fully on the drives (checksums match). It is not copied again. Only “Copy anyway” shows whether the copies are still whole."_s)
                 : ui(u"Teile dieser Karte liegen schon auf „%1“: %2 von %3 Dateien mit gleicher Prüfsumme."_s,
                      u"Parts of this card are already on “%1”: %2 of %3 files with the same checksum."_s,
                      best.driveName, best.matched, best.total),

@@ -34,7 +34,8 @@ bool mayBeBackupDrive(const CardRowState& state) {
 
 }  // namespace
 
-CardRowContent notCopiedRow(const KnownCard& card, bool hasNamesake, const QString& otherProject) {
+CardRowContent notCopiedRow(const KnownCard& card, bool isThere, bool hasNamesake,
+                            const QString& otherProject) {
     const CardSight& sight = *card.sight;
     CardRowContent content{.id = sight.id,
                            .kind = symbolOf(CardKind::unknown),
@@ -48,6 +49,12 @@ CardRowContent notCopiedRow(const KnownCard& card, bool hasNamesake, const QStri
     if (card.standing.reason)
         content.notices << Notice{
             .id = 0, .text = card.standing.reason->current(), .color = DS::error, .font = DS::body};
+    if (isThere)
+        content.buttons << copyAnywayButton();
+    else
+        content.notices << Notice{.id = 2,
+                                  .text = ui(u"Zum Kopieren bitte noch einmal einstecken."_s,
+                                             u"To copy it, please insert it once more."_s)};
     if (hasNamesake)
         content.notices << Notice{
             .id = 1,

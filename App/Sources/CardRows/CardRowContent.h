@@ -44,4 +44,6 @@ CardRowContent cardRow(const CardRowState& state);
 
 // The row of a card of which no copy began, and which is in no list of the queue any more. All that people
 // know it by is its label, which may be the name of another one.
-CardRowContent notCopiedRow(const KnownCard& card, bool hasNamesake, const QString& otherProject = {});
+// `isThere`: it is still in its reader, and can be copied after all.
+CardRowContent notCopiedRow(const KnownCard& card, bool isThere, bool hasNamesake,
+                            const QString& otherProject = {});

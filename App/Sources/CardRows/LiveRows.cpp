@@ -4,14 +4,16 @@
 #include <QTimer>
 
 #include "ClipNotes/ClipNotesSheet.h"
+#include "Components/CardIdentity.h"
+#include "Design/Fmt.h"
 #include "Design/Redraw.h"
+#include "History/CardDays.h"
+#include "Model/DayVerdict.h"
 #include "Model/LockModels.h"
 
 QString otherProject(const AppModel& model, const std::optional<QUuid>& project) {
     const auto active = model.projects.active();
-    if (!project || (active && active->id == *project)) return {};
-    const auto known = model.context->projects->project(*project);
-    return known ? known->name : QString();
+    return otherProject(project, active ? std::optional(active->id) : std::nullopt, *model.context->projects);
 }
 
 CardRowContent cardRow(const AppModel& model, const CardState& card) {
@@ -29,9 +31,20 @@ CardRowContent cardRow(const AppModel& model, const CardState& card) {
                     .isDrive = isDrive});
 }
 
+CardItemPtr leftOutItem(const AppModel& model, const QUuid& sight) {
+    for (const CardItemPtr& item : model.controller.items())
+        if (item->state().sight == sight && item->state().stage == PipelineStage::cancelled &&
+            model.controller.isThere(item))
+            return item;
+    return nullptr;
+}
+
 CardRow* liveNotCopiedRow(AppModel& model, const QUuid& sight) {
     auto* row = new CardRow;
-    QObject::connect(row, &CardRow::commanded, row, [&model, sight] { model.controller.putAway(sight); });
+    QObject::connect(row, &CardRow::commanded, row, [&model, sight](CardCommand command) {
+        if (command == CardCommand::remove) return model.controller.putAway(sight);
+        if (const CardItemPtr card = leftOutItem(model, sight)) model.controller.prepare(card);
+    });
     return row;
 }
 
@@ -93,15 +106,19 @@ CardItemPtr itemOf(const AutomationController& queue, const QUuid& record) {
 DoneRowContent doneRow(const AppModel& model, const CardRecord& record) {
     const auto later = model.context->history->laterBackup(record);
     const CardItemPtr item = itemOf(model.controller, record.id);
-    return doneRow({.record = record,
-                    .otherProject = otherProject(model, record.projectID),
-                    .standing = model.records.standing(record),
-                    .check = model.records.check(record.id),
-                    .laterRoll = later ? std::optional(later->roll) : std::nullopt,
-                    .canResume = item && model.controller.canRetry(item),
-                    .message = item ? item->state().message : std::nullopt,
-                    .isCardInserted = model.drives.cardInserted(record),
-                    .volumes = model.drives.volumes()});
+    DoneRowContent row = doneRow({.record = record,
+                                  .otherProject = otherProject(model, record.projectID),
+                                  .standing = model.records.standing(record),
+                                  .check = model.records.check(record.id),
+                                  .laterRoll = later ? std::optional(later->roll) : std::nullopt,
+                                  .canResume = item && model.controller.canRetry(item),
+                                  .message = item ? item->state().message : std::nullopt,
+                                  .isCardInserted = model.drives.cardInserted(record),
+                                  .volumes = model.drives.volumes()});
+    // Today may have a card of the same roll.
+    if (!CardDays(CardRecords::today()).contain(record))
+        row.camera = cameraLine(row.camera, Fmt::shootDay(record.dayNumber, record.day));
+    return row;
 }
 
 DoneRow* liveDoneRow(AppModel& model, const QUuid& id) {

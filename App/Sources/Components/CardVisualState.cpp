@@ -31,8 +31,8 @@ CardVisualState CardVisualState::of(const CardStanding& card) {
         case CardSituation::copyMissing:
             return {copiesMissing};
         case CardSituation::notices:
-        case CardSituation::doubtful:
             return {warning};
+        case CardSituation::doubtful:
         case CardSituation::blocked:
         case CardSituation::incomplete:
         case CardSituation::holdsMore:

@@ -2,6 +2,7 @@
 
 #include "Cards/ShootDay.h"
 #include "Design/Fmt.h"
+#include "History/CardDays.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
 #include "Model/Maintenance.h"
@@ -40,6 +41,7 @@ QSet<QUuid> lostCards(const QList<CardRecord>& cards, const QList<VolumeInfo>& v
     using Kind = BackupCheck::State::Kind;
     QSet<QUuid> lost;
     for (const CardRecord& card : cards) {
+        if (card.copies.size() < 2) continue;  // it may be copied right now, and has lost nothing
         QStringList drives;
         const BackupCheck check = BackupCheck::checkAndNote(card, volumes, history);
         for (const BackupCheck::Copy& copy : check.copies)
@@ -58,7 +60,12 @@ void addUnsafe(DayReport& report, const QUuid& project, const QList<KnownCard>& 
         if (isSafe(standing.situation) || standing.situation == CardSituation::known ||
             standing.situation == CardSituation::replaced)
             continue;
-        const auto line = std::ranges::find(report.cards, card.name(), &DayReport::CardLine::roll);
+        // Two cameras may have the same letter, and a card of an earlier day the same roll.
+        const auto line = std::ranges::find_if(report.cards, [&](const DayReport::CardLine& line) {
+            return line.roll == card.name() && (!card.record || (line.cardName == card.record->cardName &&
+                                                                 line.cameraName == card.record->cameraName &&
+                                                                 line.totalBytes == card.record->totalBytes));
+        });
         if (line != report.cards.end() && !line->safeToFormat) continue;  // its issues say why
         if (line != report.cards.end()) line->safeToFormat = false;
         const LText reason = standing.reason.value_or(text("nicht kopiert", "not copied"));
@@ -215,10 +222,20 @@ void DayCloser::writeReport() {
     const ContextPtr context = parts.controller.context();
     const auto project = context->projects->active();
     if (!project || state_.step != Step::report || state_.isWriting) return;
-    const QList<CardRecord> cards = this->cards();
-    DayReport report =
-        DayReport::build(*project, state_.day, cards, context->projects->dayPlan(project->id, state_.day), {},
-                         std::nullopt, context->clock->now());
+    struct Day {
+        DayReport report;
+        QList<CardRecord> cards;
+    };
+    QList<Day> days;
+    // What was shot after the night is in the report of its own day, which may never be closed.
+    const auto cardsByDay = CardDays::split(state_.day, state_.until, cards());
+    for (auto day = cardsByDay.begin(); day != cardsByDay.end(); ++day) {
+        const auto plan =
+            day.key() == state_.day ? context->projects->dayPlan(project->id, state_.day) : std::nullopt;
+        days << Day{
+            DayReport::build(*project, day.key(), *day, plan, {}, std::nullopt, context->clock->now()), *day};
+    }
+    DayReport& report = days.first().report;
     report.issues << state_.check->issues;
     addUnsafe(report, project->id, parts.controller.standings().ofDay(state_.day, state_.until));
     change([](State& state) {
@@ -227,12 +244,19 @@ void DayCloser::writeReport() {
     });
     struct Written {
         DayPapers::Result papers;
-        QList<Archive::LocalReport> all;  // of the day
+        QList<Archive::LocalReport> all;  // of the days
     };
-    const auto work = [context, report, cards, project = *project, volumes = parts.drives.volumes()] {
-        Written written{DayPapers::write(report, cards, volumes, *context), {}};
-        for (const QString& file : LocalReports::pdfs(project, report.day, cards))
-            written.all << Archive::LocalReport{report.day, file};
+    const auto work = [context, days, project = *project, volumes = parts.drives.volumes()] {
+        Written written;
+        for (const auto& [report, cards] : days) {
+            const DayPapers::Result papers = DayPapers::write(report, cards, volumes, *context);
+            written.papers.files << papers.files;
+            written.papers.withoutReport << papers.withoutReport;
+            if (papers.failure) written.papers.failure = papers.failure;
+            for (const QString& file : LocalReports::pdfs(project, report.day, cards))
+                written.all << Archive::LocalReport{report.day, file};
+        }
+        written.papers.withoutReport.removeDuplicates();
         return written;
     };
     inBackground(this, work, [this, number = run, name = project->name](const Written& written) {
@@ -342,10 +366,9 @@ DayVerdict DayCloser::verdict() const {
                     .missing = missingCards(),
                     .areDrivesOut = drives().isEmpty()};
     day.others = otherProjects(day.cards, state_.project, *parts.controller.context()->projects);
-    for (const CardRecord& card : cards()) {
-        day.toCheck << card.id;
-        if (wasStopped(card)) day.stopped << card.id;
-    }
+    for (const CardRecord& card : cards()) day.toCheck << card.id;
+    for (const KnownCard& card : std::as_const(day.cards))
+        if (card.record && wasStopped(*card.record)) day.stopped << card.record->id;
     return dayVerdict(day);
 }
 
@@ -364,10 +387,11 @@ void DayCloser::letGoOfOldDay() {
 void DayCloser::lookForStopped() {
     if (state_.day.isEmpty()) return;
     QList<QUuid> unknown;
-    for (const CardRecord& card : cards())
-        if (card.copies.isEmpty() && card.status != CardStatus::copying && !card.jobIDs.isEmpty() &&
-            !stopped.contains(card.jobIDs.last()))
-            unknown << card.jobIDs.last();
+    for (const KnownCard& known : parts.controller.standings().ofDay(state_.day, state_.until))
+        if (const auto& card = known.record; card && card->copies.isEmpty() &&
+                                             card->status != CardStatus::copying && !card->jobIDs.isEmpty() &&
+                                             !stopped.contains(card->jobIDs.last()))
+            unknown << card->jobIDs.last();
     if (unknown.isEmpty()) return;
     const auto ask = [context = parts.controller.context(), unknown] {
         QMap<QUuid, bool> answers;

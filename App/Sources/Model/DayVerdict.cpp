@@ -160,11 +160,17 @@ QString names(const Findings& findings, Lack lack) {
 
 }  // namespace
 
+QString otherProject(const std::optional<QUuid>& project, const std::optional<QUuid>& own,
+                     const ProjectStore& projects) {
+    const auto known = project && project != own ? projects.project(*project) : std::nullopt;
+    return known ? known->name : QString();
+}
+
 OtherProjects otherProjects(const QList<KnownCard>& cards, const QUuid& own, const ProjectStore& projects) {
     OtherProjects names;
     for (const KnownCard& card : cards)
-        if (const auto id = card.project(); id && *id != own)
-            if (const auto project = projects.project(*id)) names[*id] = project->name;
+        if (const QString name = otherProject(card.project(), own, projects); !name.isEmpty())
+            names[*card.project()] = name;
     return names;
 }
 

@@ -6,7 +6,10 @@
 
 class ProjectStore;
 
-// The projects of these cards by name, without the given one. Two projects can have the same rolls.
+// The name of a card's project, when it is not the given one. Two projects can have the same rolls.
+QString otherProject(const std::optional<QUuid>& project, const std::optional<QUuid>& own,
+                     const ProjectStore& projects);
+// Those of all these cards.
 using OtherProjects = QMap<QUuid, QString>;
 OtherProjects otherProjects(const QList<KnownCard>& cards, const QUuid& own, const ProjectStore& projects);
 QString nameOf(const KnownCard& card, const OtherProjects& others);  // "A001", else "A001 (Northern Light)"

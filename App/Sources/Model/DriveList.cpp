@@ -40,15 +40,18 @@ QList<VolumeInfo> DriveList::otherDrives() const {
             card.stage == PipelineStage::failed && !card.result && controller.isThere(item);
         if (!card.isFinished() || isBlocked) cards << card.mountPath;
     }
-    // A card that was pulled stays in the list for a moment.
-    const auto hasGone = [&](const VolumeInfo& volume) {
-        const auto clips = controller.standings().clipsOn(volume);
-        return clips && clips->fate == CardFate::removed;
+    // A card that was pulled stays in the list for a moment. What has just come may be one: nobody is asked
+    // to format it before it was read.
+    const QList<CardSight> seen = controller.context()->history->seen.cards();
+    const auto mayBeCard = [&](const VolumeInfo& volume) {
+        return std::ranges::any_of(seen, [&](const CardSight& sight) {
+            return sight.volumeUUID == volume.uuid && (!sight.isRead || sight.fate == CardFate::removed);
+        });
     };
     QList<VolumeInfo> others;
     for (const VolumeInfo& volume : volumes_)
         if (volume.uuid && backupCandidates_.contains(*volume.uuid) && !taken.contains(*volume.uuid) &&
-            !cards.contains(volume.mountPath) && !hasGone(volume))
+            !cards.contains(volume.mountPath) && !mayBeCard(volume))
             others << volume;
     return others;
 }

@@ -58,7 +58,7 @@ void Notifier::finished(const PipelineResult& result, const CardStanding& card) 
 Notifier::Message Notifier::safe(const PipelineResult& result) {
     const CardRecord& record = result.record;
     return {Push::cardSafe, ui(u"%1 darf formatiert werden"_s, u"%1 is safe to format"_s, record.roll),
-            ui(u"%1 Kopien geprüft · %2 · %3"_s, u"%1 copies verified · %2 · %3"_s, record.copies.size(),
+            ui(u"%1 Kopien geprüft · %2 · %3"_s, u"%1 copies verified · %2 · %3"_s, record.driveCount(),
                ByteFormat::string(record.totalBytes), Fmt::duration(secondsTaken(result.job))),
             ui(u"%1, gesichert. Darf formatiert werden."_s, u"%1, backed up. Safe to format."_s,
                spoken(record.roll))};

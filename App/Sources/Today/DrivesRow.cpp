@@ -34,7 +34,12 @@ DrivesRowContent::Drive otherDrive(const DriveTileState& drive, bool canUse) {
                                   .volume = drive.volume,
                                   .canUse = canUse,
                                   .canCopy = drive.holdsClips};
-    if (drive.holdsClips) {
+    if (!drive.twin.isEmpty()) {
+        other.kind = ui(u"gleiche Kennung wie „%1“"_s, u"same identifier as “%1”"_s, drive.twin);
+        other.help = ui(
+            u"Zwei Platten mit derselben Kennung gelten als eine, etwa nach dem Klonen. Neu formatiert bekommt sie eine eigene."_s,
+            u"Two drives with the same identifier count as one, as after cloning. Formatting gives it one of its own."_s);
+    } else if (drive.holdsClips) {
         other.kind = canUse ? ui(u"mit Clips, nur per Klick"_s, u"has clips, only by click"_s)
                             : ui(u"mit Clips, kann kein Ziel sein"_s, u"has clips, cannot take backups"_s);
         other.help = ui(
@@ -68,6 +73,7 @@ DrivesRowContent drivesRow(const DrivesRowState& state) {
     }
     for (const DriveTileState& drive : state.others) content.drives.append(otherDrive(drive, true));
     for (const DriveTileState& drive : state.withClips) content.drives.append(otherDrive(drive, false));
+    for (const DriveTileState& drive : state.twins) content.drives.append(otherDrive(drive, false));
     for (DrivesRowContent::Drive& drive : content.drives)
         drive.canFormat = drive.volume && !drive.canCopy && currentDistribution() == Distribution::direct;
     // One that may be a camera's is not what anybody is asked for.

@@ -42,7 +42,8 @@ QList<CardRowContent> notCopied(const AppModel& model, const QList<KnownCard>& l
     for (const KnownCard& card : listed) {
         if (!card.wasNotCopied()) continue;
         const auto isCalledSo = [&](const KnownCard& other) { return other.name() == card.name(); };
-        rows << notCopiedRow(card, std::ranges::count_if(listed, isCalledSo) > 1,
+        rows << notCopiedRow(card, leftOutItem(model, card.sight->id) != nullptr,
+                             std::ranges::count_if(listed, isCalledSo) > 1,
                              otherProject(model, card.project()));
     }
     return rows;
@@ -80,7 +81,18 @@ DrivesRowState drivesOf(const AppModel& model, const Project& project) {
             std::ranges::any_of(state.destinations + state.others, [&](const DriveTileState& other) {
                 return other.volume && other.volume->mountPath == volume.mountPath;
             });
-        if (drive.holdsClips && !isShown) state.withClips += drive;
+        if (isShown) continue;
+        const auto twin = std::ranges::find_if(state.destinations, [&](const DriveTileState& destination) {
+            return volume.uuid && destination.volume && destination.volume->uuid == volume.uuid;
+        });
+        if (twin != state.destinations.end()) {
+            DriveTileState clone = drive;
+            clone.twin = twin->name;
+            clone.holdsClips = false;  // they are the other's
+            state.twins += clone;
+        } else if (drive.holdsClips) {
+            state.withClips += drive;
+        }
     }
     return state;
 }

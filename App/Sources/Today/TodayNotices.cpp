@@ -50,10 +50,16 @@ QList<Notice> TodayNotices::damagedFiles(const QStringList& setAside, const QLis
 
 ResultBanner resultBanner(const CardRecord& record, const CardStanding& card) {
     const auto state = CardVisualState::of(card);
+    const bool isListed =
+        std::ranges::all_of(record.copies, [](const VerifiedCopy& copy) { return copy.mhlFile.has_value(); });
     if (state.isSafe())
         return {state, ui(u"%1 darf formatiert werden"_s, u"%1 is safe to format"_s, record.roll),
-                ui(u"%1 von %1 Kopien geprüft · Prüfliste geschrieben"_s,
-                   u"%1 of %1 copies verified · checksum list written"_s, record.copies.size())};
+                isListed ? ui(u"%1 von %2 Kopien geprüft · Prüfliste geschrieben"_s,
+                              u"%1 of %2 copies verified · checksum list written"_s, record.driveCount(),
+                              record.copies.size())
+                         : ui(u"%1 von %2 Kopien geprüft · Prüfliste fehlt"_s,
+                              u"%1 of %2 copies verified · checksum list missing"_s, record.driveCount(),
+                              record.copies.size())};
     const QString reason = card.reason ? card.reason->current() : ui(u"Hinweise ansehen"_s, u"see notices"_s);
     if (card.situation == CardSituation::notices)
         return {state, ui(u"%1 ist gesichert"_s, u"%1 is backed up"_s, record.roll), reason};

@@ -58,9 +58,11 @@ TodayPage::TodayPage(const TodayRows& rows)
     inDone->addWidget(new SectionLabel(ui(u"Erledigt heute"_s, u"Done today"_s)));
     inDone->addWidget(done);
 
-    // What somebody has to decide before any card is copied has to be in view, however much the day holds.
+    // What somebody has to decide before any card is copied has to be in view, however much the day holds. So
+    // has what became of the last card: the offer to test devices, back after each copy, moves nothing but
+    // rows.
     for (QWidget* section : std::initializer_list<QWidget*>{
-             header, damagedFiles, dataLoss, alerts, drives, plan, forecast, deviceTest, result, empty,
+             header, damagedFiles, dataLoss, alerts, drives, plan, forecast, result, deviceTest, empty,
              startAll, heldBack, update, running, doneToday, failed})
         sections()->addWidget(section);
     deviceTest->display(std::nullopt);

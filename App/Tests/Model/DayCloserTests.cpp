@@ -274,6 +274,26 @@ TEST_F(DayCloserTests, RemembersThatTheDayWasClosed) {
     EXPECT_TRUE(isClosed());
 }
 
+TEST_F(DayCloserTests, ACardThatWasCopiedMeanwhileHasLostNoCopy) {
+    CardRecord late = card;
+    late.id = QUuid::createUuid();
+    late.roll = "A002";
+    late.status = CardStatus::partial;
+    late.copies.clear();
+    queue.context->history->upsert(late);
+    check(true);
+    closer.writeReport();
+    ASSERT_TRUE(reaches(Step::wrapUp));
+    closer.finish();
+    ASSERT_TRUE(reaches(Step::done));
+    late.status = CardStatus::verified;
+    late.copies = card.copies;
+    queue.context->history->upsert(late);
+    EXPECT_TRUE(closer.state().lost.isEmpty());
+    EXPECT_TRUE(closer.verdict().needsCheck);
+    EXPECT_EQ(closer.verdict().state, CardVisualState::warning);
+}
+
 TEST_F(DayCloserTests, ACardThatGoesOnBelongsToEachOfItsDays) {
     card.day = "2026-01-01";
     card.createdAt = ShootDay::date(card.day);

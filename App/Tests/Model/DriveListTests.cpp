@@ -101,6 +101,12 @@ TEST_F(DriveListTests, OffersDrivesThatNobodyUses) {
                                     [](Project& project) { project.destinations = {{.volumeUUID = "TWO"}}; });
     ASSERT_EQ(drives.otherDrives().size(), 1);
     EXPECT_EQ(drives.otherDrives().first().name, "ONE");
+    // It may be a slow card.
+    const CardSight unread{.volumeUUID = "ONE", .name = "ONE"};
+    queue.context->history->seen.see(unread);
+    EXPECT_TRUE(drives.otherDrives().isEmpty());
+    queue.context->history->seen.settle(unread.id);
+    EXPECT_EQ(drives.otherDrives().size(), 1);
 }
 
 TEST_F(DriveListTests, EstimatesHowManyCardsFit) {

@@ -31,6 +31,13 @@ protected:
         return card;
     }
 
+    static void makeFilm(AppModel& model) {  // with two drives
+        const Project project = model.projects.newProject("Film", std::nullopt);
+        model.projects.edit(project.id, [](Project& project) {
+            project.destinations = {{.volumeUUID = "A", .name = "A"}, {.volumeUUID = "B", .name = "B"}};
+        });
+    }
+
     static void click(const QWidget& window, const QString& name) {
         for (auto* button : window.findChildren<QPushButton*>())
             if (button->accessibleName() == name && button->isVisible()) return button->click();
@@ -166,6 +173,8 @@ TEST_F(LiveTodayPageTests, KeepsSightOfACardOfTheProjectBefore) {
     page.show();
     ASSERT_TRUE(shows(page, "A001"));
     EXPECT_TRUE(shows(page, u"B-Cam · Film"_s));  // nobody looks for it in the open project
+    EXPECT_TRUE(shows(
+        page, ui("Zum Kopieren bitte noch einmal einstecken.", "To copy it, please insert it once more.")));
     const auto canResume = [&] {
         return std::ranges::any_of(page.findChildren<QPushButton*>(), [](const QPushButton* button) {
             return button->isVisible() && button->accessibleName() == ui("Kopie fortsetzen", "Resume copy");
@@ -177,12 +186,24 @@ TEST_F(LiveTodayPageTests, KeepsSightOfACardOfTheProjectBefore) {
     model.flush();
 }
 
+TEST_F(LiveTodayPageTests, ACardThatWasLeftOutCanBeCopiedAfterAll) {
+    AppModel model;
+    const CardItemPtr card = insertCard(model);
+    card->change([](CardState& state) { state.stage = PipelineStage::waiting; });
+    model.controller.cancel(card, false);
+    LiveTodayPage page(model);
+    page.show();
+    ASSERT_TRUE(shows(page, "A001"));
+    model.projects.newProject("Film", std::nullopt);
+    click(page, ui("Trotzdem kopieren", "Copy anyway"));
+    EXPECT_TRUE(happens([&] { return card->state().prepared.has_value(); }));
+    EXPECT_NE(card->state().stage, PipelineStage::cancelled);
+    model.flush();
+}
+
 TEST_F(LiveTodayPageTests, ShowsAtTheTopThatTheHistoryIsLost) {
     AppModel model;
-    const Project project = model.projects.newProject("Film", std::nullopt);
-    model.projects.edit(project.id, [](Project& project) {
-        project.destinations = {{.volumeUUID = "A", .name = "A"}, {.volumeUUID = "B", .name = "B"}};
-    });
+    makeFilm(model);
     model.context->history->seen.noteLoss({.day = CardRecords::today()});
     LiveTodayPage page(model);
     page.resize(1000, 560);  // of a small screen
@@ -206,10 +227,7 @@ TEST_F(LiveTodayPageTests, ShowsAtTheTopThatTheHistoryIsLost) {
 
 TEST_F(LiveTodayPageTests, AsksForNoCardWhileOneCannotBeCopied) {
     AppModel model;
-    const Project project = model.projects.newProject("Film", std::nullopt);
-    model.projects.edit(project.id, [](Project& project) {
-        project.destinations = {{.volumeUUID = "A", .name = "A"}, {.volumeUUID = "B", .name = "B"}};
-    });
+    makeFilm(model);
     LiveTodayPage page(model);
     page.show();
     const QString invitation =

@@ -55,6 +55,11 @@ TEST_F(TodayTexts, AsksForDrivesUntilThereAreTwo) {
     EXPECT_TRUE(shown.canUse);
     EXPECT_EQ(shown.tile.location, "Its clips are not copied");
     EXPECT_TRUE(shown.canCopy && !shown.canFormat);
+    DriveTileState clone = drive("B", 0);
+    clone.twin = "A";
+    const auto twin = drivesRow({.twins = {clone}}).drives.first();
+    EXPECT_EQ(twin.kind, "same identifier as “A”") << "or it is nowhere to be seen";
+    EXPECT_TRUE(twin.canFormat && !twin.canUse && !twin.canCopy);
 }
 
 // Whoever has put two drives on the table is not told to connect two drives.
@@ -106,12 +111,18 @@ TEST_F(TodayTexts, ListsTheLastProxyErrors) {
 }
 
 TEST_F(TodayTexts, SaysOfAFinishedCardWhetherItMayBeFormatted) {
-    const CardRecord record{.roll = "A004", .copies = {{.volumeName = "A"}, {.volumeName = "B"}}};
+    const VerifiedCopy copy{.physicalIdentity = "A", .mhlFile = "list"}, other{.physicalIdentity = "B"};
+    CardRecord record{.roll = "A004", .copies = {copy, copy, copy}};
+    record.copies[1].physicalIdentity = "B";
+    record.copies[2].physicalIdentity = "C";
+    record.copies[2].damagedAt = Date();
     const auto banner = [&](CardSituation situation) {
         return resultBanner(record, {situation, text("Darum.", "That is why.")});
     };
     EXPECT_EQ(banner(CardSituation::safe).title, "A004 is safe to format");
-    EXPECT_EQ(banner(CardSituation::safe).detail, "2 of 2 copies verified · checksum list written");
+    EXPECT_EQ(banner(CardSituation::safe).detail, "2 of 3 copies verified · checksum list written");
+    record.copies = {copy, other};
+    EXPECT_EQ(banner(CardSituation::safe).detail, "2 of 2 copies verified · checksum list missing");
     EXPECT_EQ(banner(CardSituation::notices).title, "A004 is backed up");
     for (const auto situation : {CardSituation::copyMissing, CardSituation::incomplete,
                                  CardSituation::holdsMore, CardSituation::doubtful}) {

@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QRegularExpression>
 #include <QUuid>
+#include <filesystem>
 
 #include "Platform/DeviceContent.h"
 #include "Support/Paths.h"
@@ -132,7 +133,10 @@ QString DeviceTree::folder(const QString& name) const {
 }
 
 QString DeviceTree::nameOf(const QString& number) const {
-    return QFileInfo(QFileInfo(root + u"/sys/dev/block/"_s + number).canonicalFilePath()).fileName();
+    // A link to the device's folder, whose name it is. Asked for every mount, so it is only read.
+    std::error_code isNone;
+    const std::filesystem::path link(QFile::encodeName(root + u"/sys/dev/block/"_s + number).toStdString());
+    return QFile::decodeName(std::filesystem::read_symlink(link, isNone).filename().c_str());
 }
 
 DeviceContent DeviceTree::content(const QString& name) const {
@@ -147,7 +151,7 @@ QStringList DeviceTree::names() const {
     QStringList names = entries(root + u"/sys/class/block"_s);
     names.removeIf([&](const QString& name) {
         return name.startsWith(QLatin1String("ram")) || name.startsWith(QLatin1String("zram")) ||
-               number(folder(name), "size") == 0;
+               number(root + u"/sys/class/block/"_s + name, "size") == 0;
     });
     return names;
 }

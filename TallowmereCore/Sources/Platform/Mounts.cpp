@@ -103,9 +103,9 @@ QTimeZone Mounts::fileDateZone(const Mount& mount) {
 
 std::optional<QString> Mounts::device(const Mount& mount) {
     if (!mount.source.startsWith(QLatin1String("/dev/"))) return std::nullopt;
+    if (const QString name = DeviceTree().nameOf(deviceNumber(mount)); !name.isEmpty()) return name;
     // btrfs has a number of its own; its source names the device, maybe by a link.
-    QString name = DeviceTree().nameOf(deviceNumber(mount));
-    if (name.isEmpty()) name = QFileInfo(QFileInfo(mount.source).canonicalFilePath()).fileName();
+    const QString name = QFileInfo(QFileInfo(mount.source).canonicalFilePath()).fileName();
     const bool isDisk = !name.isEmpty() && QFile::exists(u"/sys/class/block/"_s + name);
     return isDisk ? std::optional(name) : std::nullopt;
 }

@@ -131,6 +131,17 @@ TEST_F(AutoDestinationsTest, ReplacesFixedDrivesOnlyWhenTheyAreFull) {
     EXPECT_EQ(assign({u"A"_s, u"AWAY"_s}), (QStringList{u"A"_s, u"AWAY"_s}));
 }
 
+// Both stay connected, and two new ones come, as Today asks for.
+TEST_F(AutoDestinationsTest, NewDrivesTakeThePlacesOfFullOnes) {
+    for (const auto& name : {u"A"_s, u"B"_s})
+        connect(name, [](VolumeInfo& volume) { volume.available = 10 * GB; });
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}), (QStringList{u"A"_s, u"B"_s}));
+    plugIn(u"C"_s);
+    EXPECT_EQ(next(), (QStringList{u"A"_s, u"B"_s, u"C"_s}));
+    plugIn(u"D"_s);
+    EXPECT_EQ(next(), (QStringList{u"C"_s, u"D"_s}));
+}
+
 // In the morning the drives of yesterday are connected, and a new one with them.
 TEST_F(AutoDestinationsTest, GivesDrivesTheirPlacesBack) {
     project.destinations = {{.volumeUUID = u"A"_s, .name = u"A"_s},

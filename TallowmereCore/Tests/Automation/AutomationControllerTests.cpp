@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
+#include <future>
 
+#include "Automation/QueueThreads.h"
 #include "Cards/ShootDay.h"
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
@@ -33,6 +35,16 @@ CardRecord safeRecord(const TestQueue& queue, const std::optional<QString>& driv
                      {.volumeUUID = u"AWAY"_s, .volumeName = u"FILM_B"_s, .physicalIdentity = u"2"_s}};
     EXPECT_TRUE(record.safeToFormat());
     return record;
+}
+
+// Of 64 GB, half full.
+VolumeInfo cardAt(const TestDrive& place) {
+    return {.mountPath = place.path(),
+            .name = "UNTITLED",
+            .uuid = "CARD",
+            .fileSystem = "exfat",
+            .capacity = 64'000'000'000,
+            .available = 32'000'000'000};
 }
 
 TEST(AutomationController, CopiesOneCardAfterTheOther) {
@@ -120,6 +132,34 @@ TEST(AutomationController, StartsACardOnlyWhereItFits) {
     free(10'000);
     for (const auto& card : {a, tiny, b, queue.controller.items().first()})
         queue.finish(card, CardStatus::verified);
+}
+
+// It was planned when there was room.
+TEST(AutomationController, ACardIsPlannedAgainWhenOthersHaveFilledTheDrives) {
+    TestQueue queue;
+    const auto first = queue.add({.name = u"A001"_s}), second = queue.add({.name = u"B001"_s}),
+               third = queue.add({.name = u"C001"_s, .bytes = 10});
+    for (const auto& card : {first, second, third}) queue.controller.startNow(card);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(first); }));
+    queue.drive.available = 500;
+    queue.volumes->set(queue.drive);
+    const Issue full(Severity::error, "space", text("Zu wenig Platz", "Not enough space"));
+    queue.set({.name = u"B001"_s, .problem = full});
+    queue.finish(first, CardStatus::verified);
+    EXPECT_TRUE(happens([&] { return second->state().message == full.message; }));
+    EXPECT_EQ(second->state().stage, Stage::failed);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(third); }));  // fits, and keeps its turn
+
+    // Most of it lies there already.
+    queue.set({.name = u"B001"_s});
+    queue.controller.prepare(second);
+    queue.settled(second);
+    queue.controller.startNow(second);
+    const int before = queue.preparations(second);
+    queue.finish(third, CardStatus::verified);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(second); }));
+    EXPECT_EQ(queue.preparations(second), before + 1);
+    queue.finish(second, CardStatus::verified);
 }
 
 TEST(AutomationController, CountsDownUnlessTheUserIsBusyWithTheCard) {
@@ -322,12 +362,7 @@ TEST(AutomationController, ACardLeftOutStaysSoAfterARestart) {
         TestQueue queue;
         const TestDrive place({.name = "UNTITLED"});
         TestFiles::write(place.path("A001_C001.braw"), "film");
-        queue.volumes->set({.mountPath = place.path(),
-                            .name = "UNTITLED",
-                            .uuid = "CARD",
-                            .fileSystem = "exfat",
-                            .capacity = 64'000'000'000,
-                            .available = 32'000'000'000});
+        queue.volumes->set(cardAt(place));
         disks.add({.name = "CARD", .volumeUUID = "CARD", .mountPath = place.path()});
         queue.context->history->seen.see({.volumeUUID = "CARD",
                                           .name = "UNTITLED",
@@ -353,12 +388,7 @@ TEST(AutomationController, MountsACardReadOnlyWithoutAnAlarm) {
     TestQueue queue;
     const TestDrive place({.name = "UNTITLED"});
     TestFiles::write(place.path("DCIM/100MEDIA/DJI_0001.MP4"), "film");
-    queue.volumes->set({.mountPath = place.path(),
-                        .name = "UNTITLED",
-                        .uuid = "CARD",
-                        .fileSystem = "exfat",
-                        .capacity = 64'000'000'000,
-                        .available = 32'000'000'000});
+    queue.volumes->set(cardAt(place));
     queue.controller.start(true);
     QList<TrafficLight> lights;
     QObject::connect(&queue.controller, &Observable::changed, &queue.controller,
@@ -380,12 +410,7 @@ TEST(AutomationController, ACardPulledFromItsCopyComesBack) {
         TestQueue queue;
         const TestDrive place({.name = "UNTITLED"});
         TestFiles::write(place.path("DCIM/100MEDIA/DJI_0001.MP4"), "film");
-        VolumeInfo volume{.mountPath = place.path(),
-                          .name = "UNTITLED",
-                          .uuid = "CARD",
-                          .fileSystem = "exfat",
-                          .capacity = 64'000'000'000,
-                          .available = 32'000'000'000};
+        VolumeInfo volume = cardAt(place);
         const auto insert = [&](quint64 medium) {
             volume.isReadOnly = false;
             queue.volumes->set(volume);
@@ -591,6 +616,24 @@ TEST(AutomationController, KeepsNoFilesOfFinishedCards) {
     EXPECT_TRUE(leftOut->state().prepared->scan.files.isEmpty());
     queue.controller.prepare(leftOut);
     EXPECT_EQ(queue.settled(leftOut)->state().prepared->scan.files.size(), 1);
+}
+
+TEST(AutomationController, ManyDisksAtOnceKeepNoCardWaiting) {
+    TestQueue queue;
+    std::promise<void> busy;
+    QueueThreads::prepare().async([&] { busy.get_future().wait(); });
+    const int before = queue.volumes->listings;
+    for (int disk = 0; disk < 50; ++disk) queue.controller.chooseDestinations();
+    busy.set_value();
+    QueueThreads::prepare().sync([] {});
+    const int once = queue.volumes->listings - before;
+    EXPECT_GT(once, 0);
+    EXPECT_LT(once, 10);
+
+    // What comes later is still seen.
+    queue.controller.chooseDestinations();
+    QueueThreads::prepare().sync([] {});
+    EXPECT_GT(queue.volumes->listings, before + once);
 }
 
 TEST(AutomationController, LeavesAStartedCardInItsProject) {

@@ -159,6 +159,34 @@ TEST_F(CardPipelineTests, AFullDriveIsNamedAndTheOtherFinishes) {
               "dest-untrusted space");
 }
 
+// The drive is full of this very card: of a half-written file that the next copy removes, and of all that is
+// in its place already.
+TEST_F(CardPipelineTests, ADriveHasRoomForTheRestOfItsOwnCard) {
+    NEEDS_DISKS();
+    constexpr qint64 size = 24 << 20;
+    TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    const QStringList drives{driveA.path(), driveB.path()};
+    film.shoot(card.path(), "A001C001_260301AB");
+    const auto stopAt = [&](Stage stage) {
+        return film.offload(card.path(), drives,
+                            at(stage, [](CardPipeline& pipeline) { pipeline.cancel->cancel(); }));
+    };
+    const QString roll = stopAt(Stage::preflight).job.destinations.value(0).rootPath;
+    const QString clip = "/XDROOT/Clip/A001C002_260301AB.MXF", part = roll + "/XDROOT/Clip/.C2.1a.tmpart";
+    TestFiles::make(card.path(), {{clip, size}});
+    TestFiles::write(part, QByteArray(size, 'x'));  // the computer lost its power
+    driveA.fillUp(8 << 20);
+    EXPECT_EQ(codes(film.prepare(card.path(), drives).preflight.issues), "");
+    EXPECT_EQ(film.offload(card.path(), drives).record.copies.size(), 2);
+
+    // A later clip, whose copy is stopped when it is in place.
+    QFile::remove(driveA.path(".filler"));
+    TestFiles::make(card.path(), {{"/XDROOT/Clip/A001C003_260301AB.MXF", 4 << 20}});
+    stopAt(Stage::verifying);
+    driveA.fillUp(3 << 20);
+    EXPECT_EQ(codes(film.prepare(card.path(), drives).preflight.issues), "");
+}
+
 TEST_F(CardPipelineTests, ACardThatIsPulledTakesNothingFromItsEarlierCopies) {
     NEEDS_DISKS();
     TestDrive card({.name = "A001"}), driveA({.name = "FILM"}), driveB({.name = "FILM"});

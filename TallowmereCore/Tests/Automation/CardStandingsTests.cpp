@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Cards/ShootDay.h"
+#include "History/FileDates.h"
 #include "Kit/TestQueue.h"
 #include "Support/IssueCode.h"
 
@@ -83,6 +84,12 @@ TEST_F(CardStandingsTests, WhatWasSeenOfACardSinceCounts) {
     }
 }
 
+TEST_F(CardStandingsTests, ClipsOfAnUnknownKindCountToo) {
+    const CardRecord record = copied({"1.xyz", "2.xyz"});
+    see(QStringList{"1.xyz", "2.xyz", "3.xyz"});
+    EXPECT_EQ(of(record), CardSituation::holdsMore);
+}
+
 TEST_F(CardStandingsTests, ACardWithoutAnIDIsKnownByItsContent) {
     const auto pulled = [&](const QString& fingerprint) {
         const CardSight sight{.name = "UNTITLED", .isRead = true, .fingerprint = fingerprint};
@@ -141,6 +148,48 @@ TEST_F(CardStandingsTests, ListsEachCardOfTheDayOnce) {
     EXPECT_EQ(cards.last().standing.reason->en, "Neither read nor copied. It may be a card.");
 }
 
+// The second drive was away yesterday, and a card went before its copy. A good card of today changes nothing.
+TEST_F(CardStandingsTests, WhatWasNotBackedUpIsStillToBeDoneTheNextDay) {
+    const Date then = currentDate() - std::chrono::hours(48);
+    const QString day = ShootDay::day(then, QTimeZone::systemTimeZone());
+    CardRecord record = copied({"1.mov"});
+    record.createdAt = then;
+    record.day = day;
+    const VerifiedCopy second = record.copies.takeLast();
+    history.upsert(record);
+    CardRecord today = copied({"2.mov"}, "A002");
+    today.cardVolumeUUID = "OTHER";
+    history.upsert(today);
+    const auto listed = [&] {
+        QStringList names;
+        for (const KnownCard& card : queue.controller.standings().ofDay(this->today)) names << card.name();
+        return names;
+    };
+    EXPECT_EQ(listed(), QStringList({"A002", "A001"}));
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
+
+    record.copies << second;
+    history.upsert(record);
+    EXPECT_EQ(listed(), QStringList("A002"));
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
+
+    const CardSight pulled{.volumeUUID = "THIRD",
+                           .name = "PULLED",
+                           .day = day,
+                           .seenAt = then,
+                           .fate = CardFate::removed,
+                           .isRead = true,
+                           .projectID = queue.project.id};
+    history.seen.see(pulled);
+    EXPECT_EQ(listed(), QStringList({"A002", "PULLED"}));
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
+    // Its day was closed since: "Day backed up, except PULLED."
+    history.update([&](HistoryData& data) {
+        data.daysClosedAt = {{queue.project.id.toString(), then + std::chrono::hours(1)}};
+    });
+    EXPECT_EQ(listed(), QStringList("A002"));
+}
+
 // Until somebody says that they know of it, everything is red.
 TEST_F(CardStandingsTests, ACardThatWentBeforeItsCopyIsNotForgotten) {
     const CardRecord record = copied({"1.mov"});
@@ -177,28 +226,51 @@ TEST_F(CardStandingsTests, ACardOfAnotherProjectIsAsItsCopies) {
     EXPECT_EQ(queue.controller.standings().of(item).reason, record.notSafeReason());
 }
 
-// It was copied days ago, and put in once more. Nobody wanted another copy.
-TEST_F(CardStandingsTests, ACardLeftOutMattersOnceACopyIsGone) {
+// It was copied days ago, and put in once more. Nothing on it was new.
+TEST_F(CardStandingsTests, ACardPutInOnceMoreMattersOnceACopyIsGone) {
     copied({"9.mov"}, "B001");
     CardRecord record = copied({"1.mov"});
     record.createdAt -= std::chrono::hours(24 * 7);
     record.day = ShootDay::day(record.createdAt, QTimeZone::systemTimeZone());
+    record.fingerprint = "f";
     history.upsert(record);
-    const CardItemPtr item = queue.add({.name = "CARD"});
-    item->change([&](CardState& card) {
-        card.volume = VolumeInfo{.name = record.cardName, .uuid = record.cardVolumeUUID};
-        card.prepared->plan.fingerprint = record.fingerprint;
-    });
+    const CardItemPtr item = queue.add({.name = "CARD", .previous = record});
     queue.controller.cancel(item, false);
-    history.seen.settle(*item->state().sight);  // all of it is known
+    queue.controller.remove(item);
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
-    record.copies.last().lostAt = currentDate();
-    history.upsert(record);
+    history.modify(record.id, [](CardRecord& card) { card.copies.last().lostAt = currentDate(); });
     EXPECT_EQ(queue.controller.standings().ofDay(today).first().name(), u"A001"_s);
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::warning);
 }
 
-// One drive was in the hotel. The next morning, no list of the day names the card.
+// Without an id, nobody can tell that it was the same card which was copied later, with more on it.
+TEST_F(CardStandingsTests, ASightThatIsBackedUpSpeaksAgainstNoCopy) {
+    CardRecord first = copied({"1.mov"}), later = copied({"1.mov", "2.mov", "3.mov"}, "A002");
+    for (CardRecord* record : {&first, &later}) {
+        record->cardVolumeUUID.reset();
+        record->cardName = "UNTITLED";
+        QMap<QString, qint64> dates;
+        for (const QString& file : record->files.keys()) dates[file] = 100;
+        record->fileDates = FileDates::pack(dates);
+    }
+    history.upsert(first);
+    CardSight pulled{.name = "UNTITLED", .day = today, .fate = CardFate::removed, .isRead = true};
+    pulled.files = listing({"1.mov", "2.mov"});
+    pulled.fileDates = FileDates::pack({{"1.mov", 100}, {"2.mov", 100}, {"INDEX.XML", 90}});
+    history.seen.see(pulled);
+    EXPECT_EQ(of(first), CardSituation::holdsMore);
+    EXPECT_NE(queue.controller.worstStatus(), TrafficLight::safe);
+    history.upsert(later);
+    EXPECT_EQ(of(first), CardSituation::safe);
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
+    // Another clip of the same name and size is no copy of it.
+    history.seen.change(pulled.id, [](CardSight& sight) {
+        sight.fileDates = FileDates::pack({{"1.mov", 100}, {"2.mov", 5000}, {"INDEX.XML", 90}});
+    });
+    EXPECT_EQ(of(first), CardSituation::holdsMore);
+}
+
+// One drive was in the hotel when the day was closed. Since then, no list of a day names the card.
 TEST_F(CardStandingsTests, ACardOfAnEarlierDayWithOneCopyIsNotForgotten) {
     const auto ofDaysAgo = [&](const QString& clip, const QString& roll, int days) {
         CardRecord record = copied({clip}, roll);
@@ -212,6 +284,9 @@ TEST_F(CardStandingsTests, ACardOfAnEarlierDayWithOneCopyIsNotForgotten) {
         for (const CardRecord& card : queue.controller.standings().notYetDoubled()) rolls << card.roll;
         return rolls;
     };
+    history.update([&](HistoryData& data) {
+        data.daysClosedAt = {{queue.project.id.toString(), currentDate() - std::chrono::hours(1)}};
+    });
     copied({"1.mov"}, "B001");
     const CardRecord whole = ofDaysAgo("2.mov", "A001", 1);
     CardRecord half = whole, stopped = ofDaysAgo("3.mov", "A002", 2), emptied = ofDaysAgo("4.mov", "A003", 9);

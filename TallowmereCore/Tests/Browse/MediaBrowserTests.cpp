@@ -92,7 +92,7 @@ TEST(MediaBrowser, FindsTheMediaOfAllSubfolders) {
 TEST(MediaBrowser, SaysWhatAnEmptyListingDoesNotShow) {
     const TemporaryFolder folder;
     TestFiles::make(folder.path(), {{"new/DCIM/INDEX.BIN", 10},
-                                    {"other/DCIM/GS010001.360", 3000},
+                                    {"other/DCIM/A001C001.XYZ", 3000},
                                     {"deleted/.Trash-1000/files/A001.MOV", 4000},
                                     {"deleted/DCIM/INDEX.BIN", 10}});
     const auto otherBytes = [&](const char* card) {

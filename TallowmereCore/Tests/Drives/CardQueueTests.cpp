@@ -25,10 +25,25 @@ protected:
 
     void SetUp() override {
         NEEDS_DISKS();
-        GlobalSettings settings = film.context->global();
-        settings.ejectCards = true;
-        film.context->setGlobal(settings);
+        ejectCards(true);
         queue.setCountdownSeconds(0);
+    }
+
+    void ejectCards(bool afterTheCopy) {
+        GlobalSettings settings = film.context->global();
+        settings.ejectCards = afterTheCopy;
+        film.context->setGlobal(settings);
+    }
+
+    // Whether the card is ready to go to all these drives.
+    static bool takesDrives(AutomationController& queue, const CardItemPtr& card,
+                            const QList<const TestDrive*>& drives) {
+        for (const TestDrive* drive : drives)
+            queue.useAsDestination(*queue.context()->volumes->volumeFor(drive->path()));
+        return happens([&] {
+            return card->state().readyToStart() &&
+                   card->state().prepared->destinations.size() == drives.size();
+        });
     }
 
     static QString name(const char* card) {
@@ -87,9 +102,7 @@ protected:
         if (!happens([&] { return queue.items().size() == 1; }))
             throw std::runtime_error("The card does not come");
         const CardItemPtr card = queue.items().at(0);
-        queue.useAsDestination(*queue.context()->volumes->volumeFor(drive.path()));
-        if (!happens([&] { return card->state().readyToStart(); }))
-            throw std::runtime_error("The card is not ready");
+        if (!takesDrives(queue, card, {&drive})) throw std::runtime_error("The card is not ready");
         queue.startNow(card);
         comesTo(card, Stage::analysing);
         return card;
@@ -186,14 +199,11 @@ TEST_F(CardQueue, GoesOnWhenADriveIsBack) {
     TestDrive card({.name = name("A"), .fileSystem = "exfat"});
     TestProduction::shoot(card.path(), "A001C001_260301AB");
     TestFiles::make(card.path(), {{"XDROOT/Large.BIN", 30'000'000}});
-    // What the first attempt leaves on the drive takes room, too.
-    TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B", .size = 128 << 20, .faulty = true});
+    // What the first attempt leaves there is room for the next one.
+    TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B", .faulty = true});
     queue.start(true);
     const CardItemPtr item = this->card(name("A"));
-    for (const TestDrive* drive : {&driveA, &driveB})
-        queue.useAsDestination(*film.context->volumes->volumeFor(drive->path()));
-    ASSERT_TRUE(happens(
-        [&] { return item->state().readyToStart() && item->state().prepared->destinations.size() == 2; }));
+    ASSERT_TRUE(takesDrives(queue, item, {&driveA, &driveB}));
 
     // A card that waits takes the drive as soon as it comes.
     driveB.eject();
@@ -233,11 +243,7 @@ TEST_F(CardQueue, GoesOnAfterARestartOnceEverythingIsThere) {
         before.start(true);
         ASSERT_TRUE(happens([&] { return before.items().size() == 2; }));
         const CardItemPtr item = before.items()[before.items()[0]->state().volume->name == name("A") ? 0 : 1];
-        for (const TestDrive* drive : {&driveA, &driveB})
-            before.useAsDestination(*film.context->volumes->volumeFor(drive->path()));
-        ASSERT_TRUE(happens([&] {
-            return item->state().readyToStart() && item->state().prepared->destinations.size() == 2;
-        }));
+        ASSERT_TRUE(takesDrives(before, item, {&driveA, &driveB}));
         driveB.faults().setSpeed(10'000'000);
         before.startNow(item);
         ASSERT_TRUE(happens([&] { return item->state().progress && item->state().progress->bytesDone > 0; }));
@@ -268,9 +274,7 @@ TEST_F(CardQueue, GoesOnAfterARestartOnceEverythingIsThere) {
 }
 
 TEST_F(CardQueue, ASecondCopyThatLosesADriveStaysOneCopy) {
-    GlobalSettings settings = film.context->global();
-    settings.ejectCards = false;
-    film.context->setGlobal(settings);
+    ejectCards(false);
     TestDrive card({.name = name("A"), .fileSystem = "exfat"});
     TestProduction::shoot(card.path(), "A001C001_260301AB");
     TestFiles::make(card.path(), {{"XDROOT/Large.BIN", 30'000'000}});
@@ -278,10 +282,7 @@ TEST_F(CardQueue, ASecondCopyThatLosesADriveStaysOneCopy) {
         driveB({.name = "FILM_B", .size = 256 << 20, .faulty = true});
     queue.start(true);
     const CardItemPtr item = this->card(name("A"));
-    for (const TestDrive* drive : {&driveA, &driveB})
-        queue.useAsDestination(*film.context->volumes->volumeFor(drive->path()));
-    ASSERT_TRUE(happens(
-        [&] { return item->state().readyToStart() && item->state().prepared->destinations.size() == 2; }));
+    ASSERT_TRUE(takesDrives(queue, item, {&driveA, &driveB}));
     queue.startNow(item);
     ASSERT_TRUE(comesTo(item, Stage::done));
     EXPECT_EQ(whyNotSafe(item), "");
@@ -316,17 +317,14 @@ TEST_F(CardQueue, ASecondCopyThatLosesADriveStaysOneCopy) {
 }
 
 TEST_F(CardQueue, OffersASecondCopyWhenTheSecondDriveComes) {
-    GlobalSettings settings = film.context->global();
-    settings.ejectCards = false;
-    film.context->setGlobal(settings);
+    ejectCards(false);
     TestDrive card({.name = name("A"), .fileSystem = "exfat"});
     TestProduction::shoot(card.path(), "A001C001_260301AB");
     TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
     driveB.eject();
     queue.start(true);
     const CardItemPtr item = this->card(name("A"));
-    queue.useAsDestination(*film.context->volumes->volumeFor(driveA.path()));
-    ASSERT_TRUE(happens([&] { return item->state().readyToStart(); }));
+    ASSERT_TRUE(takesDrives(queue, item, {&driveA}));
     queue.startNow(item);
     ASSERT_TRUE(comesTo(item, Stage::done));
     EXPECT_EQ(item->state().result->record.status, CardStatus::verified);

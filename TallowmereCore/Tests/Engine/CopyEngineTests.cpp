@@ -48,6 +48,7 @@ protected:
     void run(JobState& job) {
         CopyEngine engine(options, cancel);
         engine.afterBlockRead = afterBlockRead;
+        engine.provedBefore = provedBefore;
         engine.run(job);
     }
 
@@ -66,6 +67,7 @@ protected:
     CopyOptions options;
     std::shared_ptr<CancelToken> cancel = std::make_shared<CancelToken>();
     std::function<void(const QString&, quint64)> afterBlockRead;
+    QMap<QString, QMap<QString, QString>> provedBefore;
 };
 
 TEST_F(CopyEngineTest, CopiesEverythingAndProvesIt) {
@@ -132,6 +134,40 @@ TEST_F(CopyEngineTest, ReplacesWhatTheCardHadBeforeAndKeepsIt) {
     ASSERT_EQ(left.size(), 1);
     EXPECT_EQ(TestFiles::read(copy(drive1, "ascmhl/" + left.firstKey())), old);
     EXPECT_TRUE(left.firstKey().startsWith("older/index.xml."));
+}
+
+// Drives lose bytes, and a file system that was not ended well loses the end of a file.
+TEST_F(CopyEngineTest, ReplacesCopiesThatHaveDecayed) {
+    JobState first = newJob();
+    run(first);
+    const QString clip = "DCIM/100/A001.MOV", sound = "Sound/T001.WAV", edited = "index.xml";
+    const auto damage = [&](const QString& path, const QByteArray& bytes, bool keepsDate) {
+        const auto file = std::ranges::find(clips, path, &TestFile::path);
+        TestFiles::write(copy(drive1, path), bytes);
+        if (keepsDate) TestFiles::setModified(copy(drive1, path), file->modified);
+    };
+    QByteArray bytes = TestFiles::read(copy(drive1, clip));
+    bytes[1'000'000] = char(~bytes[1'000'000]);
+    damage(clip, bytes, true);
+    damage(sound, "short", true);
+    damage(edited, "by hand", false);
+
+    // The camera began again with the same names: that is another clip.
+    TestFiles::write(card + u'/' + clips[1].path, "new");
+    TestFiles::setModified(card + u'/' + clips[1].path, clips[1].modified);
+
+    JobState again = newJob();
+    provedBefore = first.sourceHashes;
+    run(again);
+    EXPECT_EQ(codes(again), "own-copy-replaced conflict conflict own-copy-replaced conflict");
+    EXPECT_EQ(status(again, clip), DestFileStatus::verified);
+    EXPECT_EQ(status(again, sound), DestFileStatus::verified);
+    EXPECT_EQ(status(again, clips[1].path), DestFileStatus::conflict);
+    EXPECT_EQ(TestFiles::read(copy(drive1, edited)), "by hand");
+    EXPECT_TRUE(again.issues.last().message.en.contains("Rename it there")) << "else nothing helps";
+    const auto kept = TestFiles::listing(copy(drive1, "ascmhl/older/Sound"));
+    ASSERT_EQ(kept.size(), 1) << "a program may have written into it, and kept its date";
+    EXPECT_EQ(TestFiles::read(copy(drive1, "ascmhl/older/Sound/" + kept.firstKey())), "short");
 }
 
 // They are no reason to give up the drive.

@@ -12,6 +12,7 @@
 #include "Kit/TestFolder.h"
 #include "Scan/Fingerprint.h"
 #include "Support/IssueCode.h"
+#include "Support/Paths.h"
 
 namespace {
 
@@ -78,6 +79,19 @@ TEST_F(HistoryTest, ComesBackFromItsFile) {
     const History again(path, [&](const QList<QString>& volumes) { noted = volumes; });
     EXPECT_EQ(again.data(), before);
     EXPECT_EQ(noted, (QList<QString>{"1", "2"}));
+}
+
+// A lost file must not make a card safe that came back with new clips.
+TEST_F(HistoryTest, KnowsThatItsSeenCardsAreLost) {
+    {
+        History history(path);
+        EXPECT_FALSE(history.hasLostSeenCards());
+        history.upsertKeepingUserEdits(card("A"));
+        history.flush();
+    }
+    EXPECT_FALSE(History(path).hasLostSeenCards()) << "no card was seen";
+    QFile::remove(Paths::sibling(path, "seen-cards.json"));
+    EXPECT_TRUE(History(path).hasLostSeenCards());
 }
 
 // The file is read card by card; that must accept and refuse exactly what reading it whole does.

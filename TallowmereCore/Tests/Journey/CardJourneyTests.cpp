@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
+#include <QFileInfo>
 
 #include "DayClosing.h"
 #include "History/FootageIndex.h"
@@ -68,10 +69,14 @@ TEST_F(CardJourney, FromTheCameraToSafeAndBack) {
     QByteArray bytes = TestFiles::read(roll + '/' + clip);
     bytes[3'000'000] = char(bytes[3'000'000] ^ 1);
     TestFiles::write(roll + '/' + clip, bytes);
+    const qint64 shot = QFileInfo(card.path(clip)).lastModified().toSecsSinceEpoch();
+    TestFiles::setModified(roll + '/' + clip, dateFromSeconds(double(shot)));
     film.context->history->noteCheck(MHLVerifier()
                                          .verify(roll, false, MHLCreator())
                                          .forHistory(*film.context->volumes->volumeFor(driveB.path())));
     EXPECT_EQ(whyNotSafe(film.record(first.id)), "only 1 of 2 copies verified");
+    EXPECT_EQ(whyNotSafe(film.offload(card.path(), {driveA.path(), driveB.path()}).record), "");
+    EXPECT_EQ(TestFiles::read(roll + '/' + clip), TestFiles::read(card.path(clip)));
 
     // More is shot, and only one drive is there for the copy. The card keeps its folder.
     driveB.eject();

@@ -55,16 +55,21 @@ void FilmCrew::settle() {
 
 // The application looks at the copies every minute. Nobody waits for that here.
 void FilmCrew::noticeLosses() {
-    QMap<QString, QString> mounted;  // the drives, by UUID
+    QList<VolumeInfo> connected;
     for (const FilmSet::Drive& drive : set.drives)
         if (const auto volume = queue().context()->volumes->volumeFor(drive.disk->path());
             drive.disk->isConnected() && volume)
-            mounted[volume->id()] = volume->mountPath;
-    const auto isNoticed = [&](const CardRecord& record) {
-        return std::ranges::all_of(record.copies, [&](const VerifiedCopy& copy) {
-            const QString drive = mounted.value(copy.volumeUUID.value_or(QString()));
-            return copy.lostAt || drive.isEmpty() || QFile::exists(drive + u'/' + *copy.pathInVolume);
+            connected << *volume;
+    const auto isGone = [&](const VerifiedCopy& copy) {
+        return std::ranges::any_of(connected, [&](const VolumeInfo& drive) {
+            if (drive.id() == copy.volumeUUID)
+                return !QFile::exists(drive.mountPath + u'/' + copy.pathInVolume.value_or(QString()));
+            return drive.physicalIdentity == copy.physicalIdentity;  // it was erased since
         });
+    };
+    const auto isNoticed = [&](const CardRecord& record) {
+        return std::ranges::all_of(record.copies,
+                                   [&](const VerifiedCopy& copy) { return copy.lostAt || !isGone(copy); });
     };
     auto asked = std::chrono::steady_clock::time_point();
     happens(
@@ -98,6 +103,19 @@ void FilmCrew::copyAll() {
     queue().startAll();
 }
 
+qsizetype FilmCrew::holdAll() {
+    const qint64 usual = queue().countdownSeconds();
+    queue().setCountdownSeconds(3600);
+    set.connectAll();
+    useDrives();
+    settle();
+    QList<CardItemPtr> counting = queue().items();
+    counting.removeIf([](const CardItemPtr& item) { return !item->state().countdown; });
+    for (const CardItemPtr& item : std::as_const(counting)) queue().stopCountdown(item);
+    queue().setCountdownSeconds(usual);
+    return counting.size();
+}
+
 void FilmCrew::acknowledgeAll() {
     for (const CardRecord& record : history().cards())
         for (const Issue& issue : record.issues)
@@ -107,7 +125,7 @@ void FilmCrew::acknowledgeAll() {
 QString FilmCrew::act() {
     const auto& items = queue().items();
     const CardItemPtr item = items.isEmpty() ? nullptr : items[set.random(int(items.size()))];
-    switch (set.random(9)) {
+    switch (set.random(12)) {
         case 0:
             if (!item) return {};
             queue().cancel(item, true);
@@ -132,6 +150,22 @@ QString FilmCrew::act() {
             if (!item || !queue().canRetry(item)) return {};
             queue().retry(item);
             return item->state().logName() + u" is tried again"_s;
+        case 6:
+            if (!item || item->state().isRunning()) return {};
+            queue().remove(item);
+            return item->state().logName() + u" is taken out of the list"_s;
+        case 7: {
+            QList<CardSight> sights = history().seen.cards();
+            sights.removeIf([](const CardSight& sight) { return sight.fate == CardFate::inserted; });
+            if (sights.isEmpty()) return {};
+            const CardSight sight = sights[set.random(int(sights.size()))];
+            queue().putAway(sight.id);
+            return u"somebody knows that %1 is not copied"_s.arg(sight.name);
+        }
+        case 8: {
+            const qsizetype held = holdAll();
+            return u"everything is connected, and %1 countdowns are held"_s.arg(held);
+        }
         default:
             copyAll();
             return u"everything is connected and started"_s;

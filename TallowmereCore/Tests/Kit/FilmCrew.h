@@ -12,9 +12,11 @@ public:
 
     // Somebody does something. Gives what it was, or nothing if it was not possible.
     QString act();
-    void copyAll();  // after everything was connected
+    void copyAll();       // after everything was connected
+    qsizetype holdAll();  // the same, but each countdown is held: gives how many
     void acknowledgeAll();
-    void settle();  // until nothing happens by itself any more
+    void useDrives();  // for the active project, as far as they are connected
+    void settle();     // until nothing happens by itself any more
 
     // Cards that are called safe and are not. What a drive has lost may take a moment to be noticed.
     QStringList falseWords();
@@ -31,7 +33,6 @@ private:
     const History& history() const { return *queue().context()->history; }
     ProjectStore& projects() const { return *queue().context()->projects; }
     bool isEachCardKnown() const;
-    void useDrives();
     void noticeLosses();
 
     FilmSet& set;

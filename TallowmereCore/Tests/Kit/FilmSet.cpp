@@ -4,9 +4,11 @@
 
 #include <QDir>
 #include <QElapsedTimer>
+#include <QScopeGuard>
 
 #include "Cards/MediaTypes.h"
 #include "Cards/ShootDay.h"
+#include "Kit/Command.h"
 #include "Kit/TestClock.h"
 #include "Kit/TestFiles.h"
 #include "Platform/Mounts.h"
@@ -24,6 +26,10 @@ FilmSet::Files footage(const QString& folder) {
 
 int number(const char* name, int standard) {
     return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : standard;
+}
+
+QString keptImage(const TestDrive& disk) {
+    return disk.image() + u".kept"_s;
 }
 
 bool areOnTwo(const FilmSet::Files& files, const std::vector<FilmSet::Drive>& drives,
@@ -79,6 +85,32 @@ void FilmSet::look(Drive& drive) {
 
 void FilmSet::look() {
     for (Drive& drive : drives) look(drive);
+}
+
+void FilmSet::keepMoment(const std::function<void()>& meanwhile) {
+    QList<TestDrive*> frozen;
+    const auto thaw = qScopeGuard([&] {
+        for (TestDrive* disk : std::as_const(frozen)) disk->freeze(false);
+    });
+    // First all of them: what is written on one may follow from what lies on another.
+    for (const Drive& drive : drives) {
+        if (!drive.disk->isConnected()) continue;
+        drive.disk->freeze();
+        frozen << drive.disk.get();
+    }
+    for (const TestDrive* disk : std::as_const(frozen))
+        runTool(u"cp"_s, {u"--sparse=always"_s, disk->image(), keptImage(*disk)});
+    meanwhile();
+}
+
+void FilmSet::goBack() {
+    for (const Drive& drive : drives) {
+        const QString kept = keptImage(*drive.disk);
+        if (!QFile::exists(kept)) continue;
+        drive.disk->eject();
+        runTool(u"mv"_s, {kept, drive.disk->image()});
+        drive.disk->connect();
+    }
 }
 
 void FilmSet::connectAll() {

@@ -53,6 +53,11 @@ public:
     void pull(TestDrive& disk);
     void look();  // at the drives that are connected, once nobody writes there
 
+    // Keeps all drives as they are at this moment, with whatever is half-written, and nobody writes there
+    // `meanwhile`. goBack() makes them hold the same again, when whoever wrote there has gone.
+    void keepMoment(const std::function<void()>& meanwhile);
+    void goBack();
+
     QString volumeOf(const Card& card) const { return volumes.value(card.medium->image()); }
     // The footage that lay on a card's volume when it was last inserted.
     const Files onCard(const QString& volumeUUID) const { return seen.value(volumeUUID).files; }

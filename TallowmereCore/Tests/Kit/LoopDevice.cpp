@@ -14,13 +14,19 @@
 #include <QRandomGenerator>
 #include <cerrno>
 #include <cstring>
+#include <mutex>
 #include <stdexcept>
 #include <thread>
 
 #include "Kit/Command.h"
+#include "Kit/TestFolder.h"
 #include "Platform/Mounts.h"
+#include "Support/Paths.h"
 
 namespace {
+
+std::mutex lock;
+QStringList ours;  // guarded by the lock
 
 constexpr auto shortly = std::chrono::milliseconds(10);
 
@@ -111,6 +117,10 @@ QString LoopDevice::attach(const QString& image, bool direct) {
         const File device(disk, O_RDWR);
         if (ioctl(device.fd, LOOP_CONFIGURE, &config) != 0) continue;  // another process has removed it
         runTool(u"partx"_s, {u"-a"_s, disk});
+        if (Paths::liesIn(image, TestFolder::path())) {
+            const std::lock_guard guard(lock);
+            ours << disk.section(u'/', -1);
+        }
         return disk;
     }
     fail(u"No new loop device"_s);
@@ -159,6 +169,13 @@ void LoopDevice::detach(const QString& disk) {
     removePartitions(disk);
     if (ioctl(File(disk, O_RDONLY).fd, LOOP_CLR_FD, 0) != 0 && errno != ENXIO)
         qWarning("%s stays connected: %s", qPrintable(disk), std::strerror(errno));
+    const std::lock_guard guard(lock);
+    ours.removeAll(disk.section(u'/', -1));
+}
+
+QStringList LoopDevice::attached() {
+    const std::lock_guard guard(lock);
+    return ours;
 }
 
 void LoopDevice::detachAll(const QString& folder) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 // Disk images as disks. A disk is named by its path, such as "/dev/loop3".
 namespace LoopDevice {
@@ -20,6 +20,9 @@ bool limitSpeed(const QString& disk, qint64 bytesPerSecond);
 // Unmounts whatever the disk holds, even when it is in use, and disconnects the image as soon as nothing uses
 // it.
 void detach(const QString& disk);
+
+// The names of this process's disks, such as "loop3", whose images lie in the TestFolder. Any thread may ask.
+QStringList attached();
 
 // Disconnects all disks whose images lie below a folder.
 void detachAll(const QString& folder);

@@ -1,6 +1,8 @@
 #include "Kit/TestDrive.h"
 
 #include <fcntl.h>
+#include <linux/fs.h>
+#include <sys/ioctl.h>
 #include <sys/mount.h>
 #include <unistd.h>
 
@@ -96,6 +98,15 @@ void TestDrive::format() {
     eject();
     makeFileSystem();
     if (wasConnected) connect();
+}
+
+void TestDrive::freeze(bool isFrozen) {
+    const int root = open(QFile::encodeName(mountPoint), O_RDONLY | O_CLOEXEC);
+    const int result = ioctl(root, isFrozen ? FIFREEZE : FITHAW, 0);
+    const int error = errno;
+    close(root);
+    if (result != 0)
+        throw std::runtime_error("Can't freeze or thaw a drive: " + std::string(std::strerror(error)));
 }
 
 void TestDrive::inCamera(const std::function<void(const QString& path)>& use) {

@@ -50,6 +50,8 @@ public:
     void pull();
     // Makes it new, with another id.
     void format();
+    // Nobody can write on it until it thaws: whoever tries waits. Only a drive with ext4 freezes.
+    void freeze(bool isFrozen = true);
     // The card is in its camera, where no application sees it. It comes back with connect().
     void inCamera(const std::function<void(const QString& path)>& use);
 

@@ -6,6 +6,7 @@
 #include "Volumes/VolumeHolding.h"
 
 QList<VolumeInfo> FakeVolumes::mountedVolumes() {
+    ++listings;
     const std::lock_guard guard(lock);
     return volumes.values();
 }

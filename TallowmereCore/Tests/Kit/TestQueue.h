@@ -14,6 +14,8 @@ public:
     void set(const VolumeInfo& volume);  // replaces an earlier one at its place
     void remove(const QString& mountPath);
 
+    std::atomic<int> listings = 0;  // how often somebody asked for all of them
+
 private:
     std::mutex lock;
     QMap<QString, VolumeInfo> volumes;  // by mount path; guarded by the lock

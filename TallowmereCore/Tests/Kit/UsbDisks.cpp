@@ -1,27 +1,28 @@
 #include "Kit/UsbDisks.h"
 
-#include <QFile>
 #include <atomic>
 #include <mutex>
 
 #include "Kit/Command.h"
+#include "Kit/LoopDevice.h"
 #include "Kit/ShownDisks.h"
-#include "Kit/TestFolder.h"
 #include "Platform/DeviceTree.h"
 #include "Platform/DriveReader.h"
 #include "Platform/Mounts.h"
-#include "Support/Paths.h"
 
 class UsbDisks::Layer : public ShownDisks {
 public:
     QList<DiskInfo> all() override {
         QList<DiskInfo> ours;
-        for (const QString& name : DeviceTree(DeviceTree::Contents::overview).names())
-            if (const auto shown = describe(name)) ours << *shown;
+        for (const QString& disk : LoopDevice::attached())
+            for (const QString& name : {disk, disk + u"p1"_s})
+                if (const auto shown = ShownDisks::describe(name)) ours << *shown;
         return ours;
     }
     std::optional<DiskInfo> describe(const QString& name) override {
-        return isOurs(DeviceTree::diskOf(name)) ? ShownDisks::describe(name) : std::nullopt;
+        // Not the system's other disks: there can be many, and those of other tests may hang.
+        const bool isOurs = LoopDevice::attached().contains(DeviceTree::diskOf(name));
+        return isOurs ? ShownDisks::describe(name) : std::nullopt;
     }
     Failure mount(const QString& name, bool readOnly, Limit limit) override {
         if (readOnly && refusesReadOnly) return u"refused"_s;
@@ -69,15 +70,8 @@ private:
         return tried([&] { runTool(u"umount"_s, {path}); });
     }
 
-    // Asks the system's table and not the disk: there can be many, and those of other tests may hang.
-    static bool isOurs(const QString& disk) {
-        QFile image(u"/sys/class/block/%1/loop/backing_file"_s.arg(disk));
-        return image.open(QIODevice::ReadOnly) &&
-               Paths::liesIn(QFile::decodeName(image.readAll().trimmed()), TestFolder::path());
-    }
-
     std::optional<DiskInfo> show(DiskInfo disk) override {
-        const auto volume = LinuxDisks::describe(disk.wholeDisk + u"p1"_s);
+        const auto volume = DeviceTree().describe(disk.wholeDisk + u"p1"_s);
         if (!volume || volume->fileSystem != u"exfat"_s) return disk;
         if (hidesCards) return std::nullopt;
         return asDevice(disk, u"Card Reader"_s, true);

@@ -30,7 +30,7 @@ TEST(CardInspector, KnowsEveryFamily) {
         std::optional<QString> letter = std::nullopt;
     };
     const Case cases[] = {
-        {{"XDROOT/Clip/A001C001_260301AB.MXF", "M4ROOT/CLIP/C0001.MP4"}, CardFamily::sonyXDCAM, 1, "A"},
+        {{"XDROOT/Clip/A001C001_260301AB.MXF", "M4ROOT/CLIP/C0001.MP4"}, CardFamily::sonyXDCAM, 2, "A"},
         {{"PRIVATE/M4ROOT/CLIP/C0001.MP4"}, CardFamily::sonyXAVCS, 1},
         {{"B007C001_M4/Clip/C0001.mp4"}, CardFamily::sonyXAVCS, 1, "B"},
         {{"A/x_001.r3d", "A/y.braw"}, CardFamily::red, 2},
@@ -60,6 +60,35 @@ TEST(CardInspector, KnowsEveryFamily) {
         EXPECT_EQ(info.confident, test.family != CardFamily::unknown);
         EXPECT_EQ(codes(info.issues).contains("unknown-card"), test.family == CardFamily::unknown);
     }
+}
+
+TEST(CardInspector, ListsEveryClipOfASonyCard) {
+    const char* clips[] = {
+        "A/B001C001_260301_R1AB.mov",  // of another camera: it does not name the card
+        "A002C001_XD/Clip/A002C001_260301AB.MXF",
+        "A002C002_XD/Clip/A002C002_260301AB.MXF",
+        "DCIM/100MEDIA/DJI_0001.MP4",
+        "PRIVATE/AVCHD/BDMV/STREAM/00000.MTS",
+        "PRIVATE/M4ROOT/CLIP/C0001.MP4",
+        "PRIVATE/M4ROOT/CLIP/C0001.MOV",
+    };
+    const char* others[] = {
+        "PRIVATE/M4ROOT/SUB/C0001S03.MP4",
+        "PRIVATE/PXROOT/Clip/A002C001_260301AB.MP4",
+        "A002C001_XD/Sub/A002C001_260301ABS03.MP4",
+        "DCIM/100MSDCF/DSC00001.JPG",
+    };
+    const TemporaryFolder card;
+    for (const char* path : clips) TestFiles::write(card.path(path), "x");
+    for (const char* path : others) TestFiles::write(card.path(path), "x");
+    const CardInfo info = inspect(card);
+    QStringList found;
+    for (const ClipRef& clip : info.clips) found << clip.mediaPath;
+    QStringList wanted(std::begin(clips), std::end(clips));
+    wanted.sort();
+    EXPECT_EQ(found, wanted);
+    EXPECT_EQ(info.rollFromNames, "A002");
+    EXPECT_FALSE(codes(info.issues).contains("multiple-rolls"));
 }
 
 TEST(CardInspector, ReadsASonyCard) {
@@ -100,6 +129,17 @@ TEST(CardInspector, ReadsASonyCard) {
                                       "incomplete-clip XDROOT/Clip/A001C007_260301AB.RSV",
                                       "incomplete-clip XDROOT/Clip/A001C005_260301AB.MXF",
                                   }));
+}
+
+TEST(CardInspector, WarnsOfEveryEmptyClip) {
+    for (const char* clip : {"DCIM/100MEDIA/DJI_0002.MP4", "SOUND/T02.WAV", "A001_08121708_C002.braw"}) {
+        const TemporaryFolder card;
+        TestFiles::write(card.path("DCIM/100MEDIA/DJI_0001.MP4"), CameraFiles::movie());
+        TestFiles::write(card.path(clip), "");
+        const auto issues = inspect(card).issues;
+        ASSERT_TRUE(codes(issues).contains(u"zero-byte "_s + clip)) << clip;
+        EXPECT_TRUE(issues.last().requiresAck) << clip;
+    }
 }
 
 TEST(CardInspector, TellsVeniceByItsCodec) {

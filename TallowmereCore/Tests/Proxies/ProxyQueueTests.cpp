@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 
 #include "Kit/Eventually.h"
@@ -62,6 +63,23 @@ TEST(ProxyQueue, MakesTheProxiesOfACard) {
     card.clipTests = {{.path = u"a.mov"_s}};
     queue.add(card, projectWithProxies());
     ASSERT_TRUE(happens([&] { return queue.finished() == 2 && !queue.isBusy(); }));
+}
+
+// A camera's folder numbers roll over, and its clips begin again at 0001.
+TEST(ProxyQueue, MakesOneForEachOfSeveralClipsWithOneName) {
+    const TemporaryFolder folder;
+    CardRecord card = cardAt(folder.path("Day/A001"));
+    for (const char* part : {"100", "101", "102"}) QDir().mkpath(folder.path("Day/A001/") + part);
+    for (const char* clip : {"100/MVI_1.MOV", "101/MVI_1.MOV", "102/mvi_1.mov", "102/MVI_1.braw"}) {
+        TestClips::make(folder.path("Day/A001/") + clip, "-c:v prores_ks -f mov");
+        card.files[clip] = 1;
+        card.clipTests << ClipTestResult{.path = clip};
+    }
+    ProxyQueue queue;
+    queue.add(card, projectWithProxies());
+    ASSERT_TRUE(happens([&] { return queue.finished() == 4 && !queue.isBusy(); }));
+    EXPECT_EQ(QDir(folder.path("Day/Proxy/A001")).entryList(QDir::Files),
+              (QStringList{u"MVI_1_2_proxy.mov"_s, u"mvi_1_3_proxy.mov"_s, u"MVI_1_proxy.mov"_s}));
 }
 
 TEST(ProxyQueue, StartsOnlyWhatTheProjectWants) {

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "History/History.h"
+#include "Kit/DiskFaults.h"
 #include "Kit/Eventually.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
@@ -292,6 +293,35 @@ TEST_F(DayCloseTests, ADriveThatIsPulledDuringTheCheckIsAway) {
     ASSERT_EQ(result.checks.size(), 2);
     for (const DayCloseResult::CopyCheck& check : result.checks)
         EXPECT_FALSE(check.isFolderGone || check.forHistory);
+}
+
+// Its lists can't be read any more: that is no difference to the other copy.
+TEST_F(DayCloseTests, ADriveThatIsPulledWhileItIsReadDiffersInNothing) {
+    NEEDS_DISKS();
+    TestDrive pulled({.name = "FILM_A", .faulty = true});
+    const VolumeInfo volume = *SystemVolumeProvider().volumeFor(pulled.path());
+    const QString root = pulled.path("A001");
+    TestFiles::make(root, footage);
+    TestHashLists::write(root, footage);
+    const CardRecord record{.roll = "A001",
+                            .copies = {copy("B", "A001"),
+                                       {.volumeUUID = volume.uuid,
+                                        .volumeName = "FILM_A",
+                                        .physicalIdentity = "A",
+                                        .rollPath = root,
+                                        .pathInVolume = "A001"}}};
+    pulled.eject();
+    pulled.connect();
+    pulled.faults().strike(Fault::Hang, Transfer::Read, TestFiles::bytesAt(footage[0], 2'000'000));
+    std::thread hand([&] {
+        pulled.faults().waitUntilStruck();
+        pulled.pull();
+    });
+    const DayCloseResult result = DayClose::check({record}, {volume, drive("B")}, nullptr, std::nullopt);
+    hand.join();
+    EXPECT_EQ(result.notConnected, QList<QString>{"FILM_A"});
+    EXPECT_EQ(result.crossMismatches, QList<QString>());
+    EXPECT_TRUE(result.passed());
 }
 
 TEST_F(DayCloseTests, ADriveThatHangsKeepsNobodyWaiting) {

@@ -88,3 +88,14 @@ TEST(ReportHTML, ShowsTheWorstProblemsFirst) {
     EXPECT_TRUE(std::is_sorted(places.begin(), places.end()));
     EXPECT_EQ(ReportHTML::issuesTable({}, de), "<p class=\"ok\">✓ Keine Fehler oder Warnungen</p>");
 }
+
+TEST(ReportHTML, StaysReadableWithAnErrorForEachFile) {
+    QList<Issue> issues{Issue(Severity::warning, "battery", {"Akku", "Battery"})};
+    for (int file = 0; file < 4000; ++file)
+        issues << Issue(Severity::error, "source-read", {"weg", "gone"}, u"IMG_%1.JPG"_s.arg(file));
+    const QString table = ReportHTML::issuesTable(issues, en);
+    EXPECT_LT(table.count("<tr"), 30);
+    EXPECT_TRUE(table.contains("3980 more files:"));
+    for (const Issue& issue : std::as_const(issues).mid(1)) ASSERT_EQ(table.count(*issue.path), 1);
+    EXPECT_LT(table.indexOf("IMG_3999.JPG"), table.indexOf("Battery"));
+}

@@ -111,7 +111,7 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
     bool isAnyFull = false;
     for (const MountedDestination& drive : context.mountedDestinations(asked, mounted)) {
         const QString& uuid = drive.destination.volumeUUID;
-        if ((isFixed || !standIns.isEmpty()) && DestinationPicker::isFull(drive.volume, need)) {
+        if (DestinationPicker::isFull(drive.volume, need)) {
             isAnyFull = true;
             choice.exclude << drive.volume.mountPath;
             continue;

@@ -17,7 +17,8 @@ struct AutomationController::Private {
     CardStandings standings{board};
     DiskWatcher watcher;
     BackupRechecks backups{board};
-    CopyScheduler scheduler{board, [this](const CardItemPtr& card) { ended(card); }};
+    CopyScheduler scheduler{board, [this](const CardItemPtr& card) { ended(card); },
+                            [this](const CardItemPtr& card) { preparation.prepare(card); }};
     Countdowns countdowns{board, [this](const CardItemPtr& card) { preparation.start(card); }};
     DestinationDrives drives{board, watcher, [this](const CardItemPtr& card) { preparation.prepare(card); }};
     CardPreparation preparation{board, countdowns, scheduler, backups, [this] { drives.projectChanged(); }};
@@ -55,7 +56,7 @@ struct AutomationController::Private {
 AutomationController::AutomationController(ContextPtr context, CardSteps steps)
     : d(std::make_unique<Private>(*this, std::move(context), std::move(steps))) {
     const Date now = this->context()->clock->now();
-    if (JSONStore::essentialDataLost())
+    if (JSONStore::essentialDataLost() || this->context()->history->hasLostSeenCards())
         this->context()->history->seen.noteLoss({ShootDay::day(now, QTimeZone::systemTimeZone()), now});
     d->preparation.automationOn = Preferences::automationOn.standard && !blockedByDataLoss();
     connect(&d->board, &Observable::changed, this, &Observable::changed);

@@ -53,9 +53,7 @@ BackupCheck BackupCheck::check(const CardRecord& record, const QList<VolumeInfo>
 
 BackupCheck BackupCheck::checkAndNote(const CardRecord& record, const QList<VolumeInfo>& volumes,
                                       History& history) {
-    const BackupCheck found = check(record, volumes);
-    history.noteLooks(BackupLook::findings(record, found));
-    return found;
+    return BackupLook::atAndNote({record}, volumes, history).first();
 }
 
 BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QString, quint64>& files,
@@ -68,8 +66,8 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QStri
             copy.pathInVolume ? volume.mountPath + u'/' + *copy.pathInVolume : copy.rollPath;
         // Hundreds of records may lie on a drive that hangs: it is asked once.
         static TimedProbe<State> drives(std::chrono::minutes(5));
-        const auto answer = drives.ask(volume.mountPath, devicePatience,
-                                       [=] { return std::optional(look(folder, files)); });
+        const auto answer =
+            drives.ask(volume.mountPath, devicePatience, [=] { return std::optional(look(folder, files)); });
         // One that was gone and is back has to pass a check first.
         const bool isBack = answer && answer->kind == State::Kind::present && copy.damagedAt;
         return isBack ? State{.kind = State::Kind::damaged} : answer.value_or(State());

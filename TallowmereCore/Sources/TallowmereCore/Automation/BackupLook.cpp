@@ -95,12 +95,18 @@ QList<BackupCheck> BackupLook::at(const QList<CardRecord>& cards, const QList<Vo
     return checks;
 }
 
-QList<History::Look> BackupLook::findings(const CardRecord& record, const BackupCheck& check) {
+QList<BackupCheck> BackupLook::atAndNote(const QList<CardRecord>& cards, const QList<VolumeInfo>& volumes,
+                                         History& history, std::chrono::duration<double> limit) {
+    const QList<BackupCheck> checks = at(cards, volumes, limit);
     QList<History::Look> looks;
-    for (qsizetype index = 0; index < check.copies.size(); ++index) {
-        const Kind kind = check.copies[index].state.kind;
-        if (kind == Kind::present || kind == Kind::missing || kind == Kind::replaced)
-            looks.append({record.id, record.copies[index], kind == Kind::present});
+    for (qsizetype card = 0; card < checks.size(); ++card) {
+        const CardRecord& record = cards[card];
+        for (qsizetype copy = 0; copy < record.copies.size(); ++copy) {
+            const Kind kind = checks[card].copies[copy].state.kind;
+            if (kind == Kind::present || kind == Kind::missing || kind == Kind::replaced)
+                looks.append({record.id, record.copies[copy], kind == Kind::present});
+        }
     }
-    return looks;
+    history.noteLooks(looks);
+    return checks;
 }

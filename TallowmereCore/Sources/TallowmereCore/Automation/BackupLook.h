@@ -10,7 +10,8 @@ namespace BackupLook {
 QList<BackupCheck> at(const QList<CardRecord>& cards, const QList<VolumeInfo>& volumes,
                       std::chrono::duration<double> limit = std::chrono::hours(24));
 
-// What a look has shown about copies on connected drives, for the history.
-QList<History::Look> findings(const CardRecord& record, const BackupCheck& check);
+// The history keeps what was found on connected drives.
+QList<BackupCheck> atAndNote(const QList<CardRecord>& cards, const QList<VolumeInfo>& volumes,
+                             History& history, std::chrono::duration<double> limit = std::chrono::hours(24));
 
 }  // namespace BackupLook

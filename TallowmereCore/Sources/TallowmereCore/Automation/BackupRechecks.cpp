@@ -1,6 +1,7 @@
 #include "Automation/BackupRechecks.h"
 
 #include "Automation/BackupLook.h"
+#include "Automation/ChangedFiles.h"
 #include "Support/ScreenshotDemo.h"
 
 using namespace std::chrono_literals;
@@ -11,6 +12,7 @@ namespace {
 constexpr auto longCheck = 20s;
 constexpr auto cardInterval = 15s;
 constexpr auto recordInterval = 60s;
+constexpr auto changeInterval = 300s;
 constexpr auto turnTime = 500ms;
 
 std::chrono::duration<double> since(const std::optional<std::chrono::steady_clock::time_point>& moment) {
@@ -30,6 +32,10 @@ QList<CardRecord> copiedOnes(const History& history) {
 
 void BackupRechecks::check(double minInterval) {
     if (ScreenshotDemo::isOn()) return;
+    if (!isCopying() && (minInterval == 0 || since(lastChangeLook) >= changeInterval)) {
+        lastChangeLook = std::chrono::steady_clock::now();
+        ChangedFiles::findInBackground(board.context);
+    }
     if (started) {
         if (since(started) > longCheck) withdraw();
         if (minInterval == 0) again = true;
@@ -70,13 +76,9 @@ void BackupRechecks::look(bool atCards, bool newRound) {
         // A check of a drive may have found damage meanwhile.
         for (CardRecord& record : records) record = context->history->record(record.id).value_or(record);
         const QList<BackupCheck> checks =
-            BackupLook::at(records, context->volumes->mountedVolumes(), turnTime);
-        QList<History::Look> looks;
-        for (qsizetype index = 0; index < checks.size(); ++index) {
+            BackupLook::atAndNote(records, context->volumes->mountedVolumes(), *context->history, turnTime);
+        for (qsizetype index = 0; index < checks.size(); ++index)
             turn.answers[records[index].id] = checks[index];
-            looks << BackupLook::findings(records[index], checks[index]);
-        }
-        context->history->noteLooks(looks);
         turn.rest = records.mid(checks.size());
         return turn;
     };

@@ -34,4 +34,5 @@ private:
     bool again = false;
     QList<CardRecord> rest;                            // what the round through the records has not reached
     std::optional<Moment> lastCheck, lastRecordCheck;  // when the cards were asked, and when a round ended
+    std::optional<Moment> lastChangeLook;
 };

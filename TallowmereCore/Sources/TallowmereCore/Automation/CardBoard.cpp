@@ -1,6 +1,7 @@
 #include "Automation/CardBoard.h"
 
 #include "Cards/ShootDay.h"
+#include "History/FileDates.h"
 
 namespace {
 
@@ -107,24 +108,29 @@ void CardBoard::see(const VolumeInfo& drive) {
     announce();
 }
 
+std::optional<CardRecord> CardBoard::recordOf(const CardPlan& plan, const CardSight& sight) const {
+    if (plan.isUnchanged()) return plan.previous;
+    const auto same = context->history->recordOf(sight.volumeUUID, sight.name, plan.fingerprint);
+    return same ? same : context->history->backupOf(sight);
+}
+
 void CardBoard::noteContent(const CardItemPtr& card) {
     const CardState& state = card->state();
     const PreparedCard& prepared = *state.prepared;
     const CardPlan& plan = prepared.plan;
-    const bool isRead = prepared.scan.unreadable.isEmpty();
-    // Whatever is wrong with its copies, its record knows, if only that of another project.
-    const bool isKnown =
-        plan.isUnchanged() ||
-        (state.volume && !plan.fingerprint.isEmpty() &&
-         std::ranges::any_of(
-             context->history->cardsOf(state.volume->uuid, state.volume->name),
-             [&](const CardRecord& record) { return record.fingerprint == plan.fingerprint; }));
-    if (isRead && (prepared.scan.files.isEmpty() || isKnown)) return settle(card);
     CardSight sight = sightOf(state.volume, state.volumeName(), context->clock->now());
     sight.id = state.sight.value_or(state.id);
-    sight.isRead = isRead;
+    sight.isRead = prepared.scan.unreadable.isEmpty();
     sight.files = prepared.scan.sizes();
+    sight.fileDates = FileDates::pack(FileDates::of(prepared.scan));
     sight.fingerprint = plan.fingerprint;
+    if (sight.isRead && sight.files.isEmpty()) return settle(card);
+    // Whatever is wrong with its copies, its record knows, if only that of another project.
+    if (const auto record = sight.isRead ? recordOf(plan, sight) : std::nullopt) {
+        if (record->seenOn != sight.day)
+            context->history->modify(record->id, [&](CardRecord& card) { card.seenOn = sight.day; });
+        return settle(card);
+    }
     sight.projectID = prepared.projectID;
     sight.roll = plan.roll;
     sight.cameraName = plan.cameraName;

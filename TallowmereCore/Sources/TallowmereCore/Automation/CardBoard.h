@@ -79,6 +79,9 @@ public:
     qint64 revision() const { return revision_; }
 
 private:
+    // Of a card on which nothing is new.
+    std::optional<CardRecord> recordOf(const CardPlan& plan, const CardSight& sight) const;
+
     QList<CardItemPtr> cards;  // the newest first
     QMap<QUuid, CardNotes> notesByID;
     qint64 revision_ = 0;

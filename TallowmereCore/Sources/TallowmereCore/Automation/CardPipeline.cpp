@@ -8,6 +8,7 @@
 #include "Automation/CopyTraces.h"
 #include "Cards/ColorProfile.h"
 #include "Cards/MediaTypes.h"
+#include "Files/PartialFiles.h"
 #include "Files/RawIO.h"
 #include "Metadata/BWF.h"
 #include "Metadata/MediaInspector.h"
@@ -31,18 +32,26 @@ ScanResult scanCard(const QString& root, Patience patience, const CancelToken* c
     return *scan;
 }
 
+bool lists(const QMap<QString, quint64>& sizes, const ScannedFile& file) {
+    const auto size = sizes.constFind(file.relativePath);
+    return size != sizes.constEnd() && *size == file.size;
+}
+
 // Whether an earlier offload says that a file may be on the drives already. One that never finished has no
 // list, and everything that lies there is its own.
 bool vouches(const CardRecord& earlier, const ScannedFile& file) {
-    if (earlier.files.isEmpty()) return earlier.isUnfinishedCopy();
-    const auto size = earlier.files.constFind(file.relativePath);
-    return size != earlier.files.constEnd() && *size == file.size;
+    if (earlier.isUnfinishedCopy()) return true;
+    return lists(earlier.files, file) || (earlier.startedFiles && lists(*earlier.startedFiles, file));
 }
 
-// What a drive still needs of the card. Only sizes are compared: the copy finds out what is really there.
-quint64 missingBytes(const VolumeInfo& drive, const CardPlan& plan, const ScanResult& scan,
-                     Patience patience) {
-    const quint64 everything = scan.totalBytes();
+// What a copy still needs of a drive, and what it gets back there: the copy begins with removing what an
+// earlier one has left half-written. Only sizes are compared: the copy finds out what is really there.
+struct Need {
+    quint64 missing = 0, leftOver = 0;
+};
+
+Need needOf(const VolumeInfo& drive, const CardPlan& plan, const ScanResult& scan, Patience patience) {
+    const Need everything{scan.totalBytes(), 0};
     QString roll;
     try {
         roll = JobFolders::rollFolder(plan, drive.mountPath);
@@ -51,24 +60,27 @@ quint64 missingBytes(const VolumeInfo& drive, const CardPlan& plan, const ScanRe
     }
     return callWhileAlive(patience,
                           [roll, files = scan.files, earlier = *plan.previous](Heartbeat& heart) {
-                              quint64 missing = 0;
+                              Need need;
                               for (const ScannedFile& file : files) {
                                   const auto there = vouches(earlier, file)
                                                          ? RawIO::stat(roll + u'/' + file.relativePath)
                                                          : std::nullopt;
-                                  if (!there || quint64(there->st_size) != file.size) missing += file.size;
+                                  if (!there || quint64(there->st_size) != file.size)
+                                      need.missing += file.size;
                                   heart.beat();
                               }
-                              return missing;
+                              need.leftOver = PartialFiles::bytesOfLeftOvers(roll, [&] {
+                                  heart.beat();
+                                  return true;
+                              });
+                              return need;
                           })
         .value_or(everything);
 }
 
 qint64 newFiles(const ScanResult& scan, const CardRecord& earlier) {
-    return std::count_if(scan.files.begin(), scan.files.end(), [&](const ScannedFile& file) {
-        const auto size = earlier.files.constFind(file.relativePath);
-        return size == earlier.files.constEnd() || *size != file.size;
-    });
+    return std::count_if(scan.files.begin(), scan.files.end(),
+                         [&](const ScannedFile& file) { return !lists(earlier.files, file); });
 }
 
 // Who has chosen drives is told which to connect.
@@ -218,8 +230,11 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
                               [&](Project& stored) { CardPlanner::carryOver(*project, planned, stored); });
 
     if (card.plan.previous)
-        for (PreflightDestination& place : places)
-            place.bytesToWrite = missingBytes(place.volume, card.plan, card.scan, patience);
+        for (PreflightDestination& place : places) {
+            const Need need = needOf(place.volume, card.plan, card.scan, patience);
+            place.bytesToWrite = need.missing;
+            place.volume.available += need.leftOver;
+        }
     const PreflightOptions options{.treatDiskImagesAsSeparateDevices =
                                        context->treatDiskImagesAsSeparateDevices()};
     const QList<Issue> full = leaveOutFullDrives(card, places, options);

@@ -31,8 +31,6 @@ PipelineStage stageOf(JobPhase phase) {
     }
 }
 
-constexpr double fileDateTolerance = 3;  // seconds: FAT counts in steps of two
-
 const LText disconnected{u"die Platte ist nicht mehr angeschlossen"_s, u"the drive is no longer connected"_s};
 
 bool hasCode(const QList<Issue>& issues, IssueCode code) {
@@ -232,6 +230,7 @@ void CardRun::copy() {
     CopyEngine engine(how, pipeline.cancel);
     engine.clock = context->clock;
     engine.patience = pipeline.patience;
+    engine.provedBefore = CopyTraces::provedBefore(record, earlierJobs, job);
     engine.onStateChange = [&](const JobState& state) { context->jobs->save(state, false); };
     engine.onProgress = [&](const CopyProgress& progress) { tell(stageOf(progress.phase), progress); };
     engine.run(job);
@@ -253,7 +252,7 @@ void CardRun::findUnproved() {
                 const bool isOurs =
                     status && S_ISREG(status->st_mode) && quint64(status->st_size) == file.size &&
                     std::abs(double(status->st_mtim.tv_sec) - secondsSince1970(file.modificationDate)) <=
-                        fileDateTolerance;
+                        copyDateTolerance;
                 if (!isOurs) continue;
                 const auto hashes =
                     RawIO::hashFile(path, {primary}, 8 << 20, nullptr, [&heart](quint64) { heart.beat(); });

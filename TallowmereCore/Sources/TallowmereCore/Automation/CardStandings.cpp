@@ -7,13 +7,22 @@
 
 namespace {
 
-// Whether two listings have a clip, a photo or a recording of the same name and size. Small files do not tell
-// whose they are.
-bool shareFootage(const QMap<QString, quint64>& a, const QMap<QString, quint64>& b) {
-    return std::any_of(a.constKeyValueBegin(), a.constKeyValueEnd(), [&](const auto& file) {
-        return b.value(file.first) == file.second && b.contains(file.first) &&
-               MediaTypes::isFootage(file.first);
-    });
+// A new day does not back up the cards of the days before. Whoever has not cared for one in a week won't.
+constexpr auto stillOpen = std::chrono::hours(24 * 7);
+
+// Whether a card still has a clip, a photo or a recording of a record, with the same name and size. Small
+// files do not tell whose they are, unless the record has nothing else: its clips may be of a kind that
+// nobody here knows.
+bool shareFootage(const QMap<QString, quint64>& card, const QMap<QString, quint64>& record) {
+    bool hasOther = false;
+    for (auto file = card.begin(); file != card.end(); ++file) {
+        const auto known = record.constFind(file.key());
+        if (known == record.constEnd() || *known != *file) continue;
+        if (MediaTypes::isFootage(file.key())) return true;
+        hasOther = true;
+    }
+    return hasOther && std::none_of(record.keyBegin(), record.keyEnd(),
+                                    [](const QString& file) { return MediaTypes::isFootage(file); });
 }
 
 // Everything that the card is known to have held when its last copy began.
@@ -48,11 +57,8 @@ LText reasonFor(const CardRecord& record, CardSituation situation) {
 std::optional<CardRecord> recordElsewhere(const History& history, const CardState& card) {
     if (!card.prepared || card.isRunning() || card.result || card.allowDuplicate) return std::nullopt;
     const CardPlan& plan = card.prepared->plan;
-    if (plan.previous || plan.fingerprint.isEmpty() || !card.volume) return std::nullopt;
-    std::optional<CardRecord> found;  // any that is still whole will do
-    for (const CardRecord& record : history.cardsOf(card.volume->uuid, card.volume->name))
-        if (record.fingerprint == plan.fingerprint && (!found || !found->safeToFormat())) found = record;
-    return found;
+    if (plan.previous || !card.volume) return std::nullopt;
+    return history.recordOf(card.volume->uuid, card.volume->name, plan.fingerprint);
 }
 
 CardStanding standing(const CardState& card, const std::optional<LText>& reason) {
@@ -167,7 +173,7 @@ std::optional<CardStanding> CardStandings::seenSince(const CardRecord& record) c
         return other.id != record.id && History::isLater(other, record);
     };
     for (const CardSight& sight : history.seen.cards()) {
-        if (!isOnSameCard(sight, record)) continue;
+        if (!isOnSameCard(sight, record) || history.backupOf(sight)) continue;
         // What nobody could read is taken for what was last known to be on the card.
         const bool isLast = std::ranges::none_of(others, [&](const CardRecord& other) {
             return isLater(other) && !shareFootage(listing(other), record.files);
@@ -230,6 +236,13 @@ bool CardStandings::isThere(const CardSight& sight) const {
 
 QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QString>& until) const {
     const History& history = *board.context->history;
+    const QString weekBefore = ShootDay::dayString(ShootDay::date(day) - stillOpen);
+    // A day that was closed has named what its crew left out.
+    const auto wasNamed = [closedAt = history.data().daysClosedAt.value_or(QMap<QString, Date>())](
+                              const std::optional<QUuid>& project, Date since) {
+        const auto closed = closedAt.constFind(project.value_or(QUuid()).toString());
+        return closed != closedAt.constEnd() && since < *closed;
+    };
     const QTimeZone zone = QTimeZone::systemTimeZone();
     const QString last = until.value_or(day);
     QList<KnownCard> found;
@@ -259,15 +272,24 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
     QSet<QUuid> there;
     for (const CardItemPtr& item : board.items()) {
         const CardState& card = item->state();
-        const bool isThere = board.isThere(item);
-        if (card.result && isThere) there << card.result->record.id;
-        const QString came = ShootDay::day(card.insertedAt, zone);
-        if (card.stage != PipelineStage::cancelled || (!isThere && (came < day || came > last))) continue;
+        if (!board.isThere(item)) continue;
+        if (card.result) there << card.result->record.id;
+        if (card.stage != PipelineStage::cancelled) continue;
         if (const auto record = recordElsewhere(history, card); record && !isSafe(of(*record).situation))
             there << record->id;
     }
+    const CardDays week(weekBefore, day);
+    const auto isStillOpen = [&](const CardRecord& record) {
+        return week.contain(record) && situationOf(record) == CardSituation::incomplete &&
+               !wasNamed(record.projectID, record.createdAt) &&
+               of(record).situation == CardSituation::incomplete;
+    };
+    const auto isOfDay = [&](const CardRecord& record) {
+        return days.contain(record) || there.contains(record.id) ||
+               (days.haveSeen(record) && !isSafe(of(record).situation));
+    };
     for (auto record = records.crbegin(); record != records.crend(); ++record) {
-        if (listed.contains(record->id) || (!days.contain(*record) && !there.contains(record->id))) continue;
+        if (listed.contains(record->id) || (!isOfDay(*record) && !isStillOpen(*record))) continue;
         KnownCard known{.record = *record, .standing = of(*record)};
         for (const CardItemPtr& item : board.items())
             if (item->state().result && item->state().result->record.id == record->id && !known.item)
@@ -277,13 +299,16 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
     // What was seen and not copied. Where its card has a record of the day, that one says so. The last card
     // of a night may be inserted in the morning, and may never have been read.
     for (const CardSight& sight : history.seen.cards()) {
-        const bool isEarlier = sight.day < day && !isThere(sight);
-        if (sights.contains(sight.id) || isEarlier || (sight.day > last && sight.isRead)) continue;
+        const bool isOpen = sight.fate == CardFate::removed && !sight.isPutAway.value_or(false) &&
+                            !wasNamed(sight.projectID, sight.seenAt);
+        const bool isOver = sight.day < (isOpen ? weekBefore : day) && !isThere(sight);
+        if (sights.contains(sight.id) || isOver || (sight.day > last && sight.isRead)) continue;
         const bool isTold = std::ranges::any_of(found, [&](const KnownCard& card) {
             return card.record && isOnSameCard(sight, *card.record) && !isSafe(card.standing.situation) &&
                    (!sight.isRead || shareFootage(sight.files, listing(*card.record)));
         });
-        if (!isTold) found << KnownCard{.sight = sight, .standing = standingOf(sight)};
+        if (!isTold && !history.backupOf(sight))
+            found << KnownCard{.sight = sight, .standing = standingOf(sight)};
     }
     return found;
 }
@@ -303,8 +328,8 @@ TrafficLight CardStandings::lightOf(CardSituation situation) {
             return TrafficLight::safe;
         case CardSituation::notices:
         case CardSituation::copyMissing:
-        case CardSituation::doubtful:
             return TrafficLight::warning;
+        case CardSituation::doubtful:
         case CardSituation::blocked:
         case CardSituation::incomplete:
         case CardSituation::holdsMore:

@@ -5,6 +5,8 @@
 
 namespace {
 
+constexpr qsizetype mostIssues = 50;  // a pulled card has one for each file, and the log's length is limited
+
 QString outcome(const DestinationState& drive, qsizetype files) {
     const auto verified =
         std::count_if(drive.files.begin(), drive.files.end(),
@@ -25,10 +27,12 @@ void CopyLog::result(const PipelineResult& result, bool stoppedByUser) {
     AppLog::write(u"card %1 finished: %2%3, %4"_s.arg(result.record.roll, rawValue(result.record.status),
                                                       stoppedByUser ? u" (stopped by the user)"_s : QString(),
                                                       drives.join(u"; "_s)));
-    for (const Issue& issue : result.issues)
-        if (issue.severity != Severity::info)
-            AppLog::write(u"  %1 %2: %3"_s.arg(issue.severity == Severity::error ? u"error"_s : u"warning"_s,
-                                               issue.code, issue.message.en));
+    QList<Issue> issues = result.issues;
+    issues.removeIf([](const Issue& issue) { return issue.severity == Severity::info; });
+    for (const Issue& issue : std::as_const(issues).mid(0, mostIssues))
+        AppLog::write(u"  %1 %2: %3"_s.arg(issue.severity == Severity::error ? u"error"_s : u"warning"_s,
+                                           issue.code, issue.message.en));
+    if (issues.size() > mostIssues) AppLog::write(u"  and %1 more"_s.arg(issues.size() - mostIssues));
 }
 
 void CopyLog::slowDrives(const CardState& card, const CopyProgress& now) {

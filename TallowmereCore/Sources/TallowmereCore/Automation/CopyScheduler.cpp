@@ -29,8 +29,9 @@ bool isNewProgress(const std::optional<CopyProgress>& before, const CopyProgress
 
 }  // namespace
 
-CopyScheduler::CopyScheduler(CardBoard& board, std::function<void(const CardItemPtr&)> ended)
-    : board(board), ended(std::move(ended)) {}
+CopyScheduler::CopyScheduler(CardBoard& board, std::function<void(const CardItemPtr&)> ended,
+                             std::function<void(const CardItemPtr&)> prepareAgain)
+    : board(board), ended(std::move(ended)), prepareAgain(std::move(prepareAgain)) {}
 
 void CopyScheduler::add(const CardItemPtr& card) {
     board.change(card, [](CardState& state) {
@@ -50,7 +51,7 @@ void CopyScheduler::pump() {
 }
 
 // A card that can't start holds up all behind it: none overtakes another.
-void CopyScheduler::pump(const std::optional<Bytes>& room) {
+void CopyScheduler::pump(const std::optional<Room>& room) {
     // One that is planned again keeps its place.
     waiting.removeIf([](const CardItemPtr& card) {
         const PipelineStage stage = card->state().stage;
@@ -67,16 +68,30 @@ void CopyScheduler::pump(const std::optional<Bytes>& room) {
     }
 
     QList<CardItemPtr> next;
+    CardItemPtr outdated;
     for (const CardItemPtr& card : std::as_const(waiting)) {
         if (running >= board.context->global().parallelCards() ||
             card->state().stage != PipelineStage::waiting)
             break;
         const PreparedCard& prepared = *card->state().prepared;
-        if (running > 0 && !isMeasured(prepared, room)) {
+        if (hasRun && !isMeasured(prepared, room)) {
             measureRoom();
             break;
         }
-        if (running > 0 && !fits(prepared, reserved, *room)) break;
+        const auto lacksRoom = [&](const MountedDestination& drive) {
+            return !fits(drive, prepared, reserved, *room);
+        };
+        if (running > 0 && std::ranges::any_of(prepared.destinations, lacksRoom)) break;
+        // It is told so before anything is written. Where one drive has room, a copy there is better than
+        // none.
+        const auto isFull = [&](const MountedDestination& drive) {
+            return room->value(drive.volume.mountPath) && lacksRoom(drive);
+        };
+        if (hasRun && std::ranges::all_of(prepared.destinations, isFull) &&
+            !plannedAgain.contains(card->id())) {
+            outdated = card;
+            break;
+        }
         addTo(reserved, prepared, prepared.scan.totalBytes());
         ++running;
         next << card;
@@ -93,22 +108,23 @@ void CopyScheduler::pump(const std::optional<Bytes>& room) {
             state.message = i > 0 || running > 0 ? std::optional(message) : std::nullopt;
         });
     board.announce();
+    if (!outdated) return;
+    plannedAgain << outdated->id();
+    prepareAgain(outdated);
 }
 
-bool CopyScheduler::isMeasured(const PreparedCard& card, const std::optional<Bytes>& room) {
+bool CopyScheduler::isMeasured(const PreparedCard& card, const std::optional<Room>& room) {
     return room && std::all_of(card.destinations.begin(), card.destinations.end(),
                                [&](const MountedDestination& drive) {
                                    return room->contains(drive.volume.mountPath);
                                });
 }
 
-bool CopyScheduler::fits(const PreparedCard& card, const Bytes& reserved, const Bytes& room) {
-    return std::all_of(
-        card.destinations.begin(), card.destinations.end(), [&](const MountedDestination& drive) {
-            const quint64 others = drive.volume.uuid ? reserved.value(*drive.volume.uuid) : 0;
-            return room.value(drive.volume.mountPath) >=
-                   card.scan.totalBytes() + others + quint64(double(drive.volume.capacity) * reserve);
-        });
+bool CopyScheduler::fits(const MountedDestination& drive, const PreparedCard& card, const Bytes& reserved,
+                         const Room& room) {
+    const quint64 others = drive.volume.uuid ? reserved.value(*drive.volume.uuid) : 0;
+    return room.value(drive.volume.mountPath).value_or(0) >=
+           card.scan.totalBytes() + others + quint64(double(drive.volume.capacity) * reserve);
 }
 
 // Drives may take their time to answer. The queue is looked at anew when they have.
@@ -122,20 +138,22 @@ void CopyScheduler::measureRoom() {
     inBackground(
         &board,
         [context = board.context, paths] {
-            Bytes room;
+            Room room;
             for (const QString& path : paths) {
                 const auto volume = context->volumes->info(path);
-                room[path] = volume ? volume->available : 0;
+                room[path] = volume ? std::optional(volume->available) : std::nullopt;
             }
             return room;
         },
-        [this](const Bytes& room) {
+        [this](const Room& room) {
             isMeasuring = false;
             pump(room);
         });
 }
 
 void CopyScheduler::run(const CardItemPtr& card) {
+    hasRun = true;
+    plannedAgain.clear();
     CardNotes& notes = board.notes(card);
     notes.isRunning = true;
     notes.userStopped = false;

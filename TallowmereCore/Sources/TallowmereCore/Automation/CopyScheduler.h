@@ -6,8 +6,10 @@
 // drives have room for. Main thread.
 class CopyScheduler {
 public:
-    // `ended` is told when a card's result has come.
-    CopyScheduler(CardBoard& board, std::function<void(const CardItemPtr&)> ended);
+    // `ended` is told when a card's result has come. `prepareAgain` is asked for a card that waited until its
+    // drives had no room any more.
+    CopyScheduler(CardBoard& board, std::function<void(const CardItemPtr&)> ended,
+                  std::function<void(const CardItemPtr&)> prepareAgain);
 
     void add(const CardItemPtr& card);
     void remove(const CardItemPtr& card);  // from those that wait
@@ -17,11 +19,13 @@ public:
     std::function<void(const VolumeInfo& card, const JobState&)> onCopied;
 
 private:
-    using Bytes = QMap<QString, quint64>;  // by mount path or volume UUID
+    using Bytes = QMap<QString, quint64>;                // by volume UUID
+    using Room = QMap<QString, std::optional<quint64>>;  // by mount path; none where the drive is away
 
-    void pump(const std::optional<Bytes>& room);
-    static bool isMeasured(const PreparedCard& card, const std::optional<Bytes>& room);
-    static bool fits(const PreparedCard& card, const Bytes& reserved, const Bytes& room);
+    void pump(const std::optional<Room>& room);
+    static bool isMeasured(const PreparedCard& card, const std::optional<Room>& room);
+    static bool fits(const MountedDestination& drive, const PreparedCard& card, const Bytes& reserved,
+                     const Room& room);
     void measureRoom();
     void run(const CardItemPtr& card);
     void take(const CardItemPtr& card, const PipelineEvent& event);
@@ -29,7 +33,9 @@ private:
     void eject(const CardItemPtr& card);
 
     CardBoard& board;
-    const std::function<void(const CardItemPtr&)> ended;
+    const std::function<void(const CardItemPtr&)> ended, prepareAgain;
     QList<CardItemPtr> waiting;
+    bool hasRun = false;       // so a drive may have less room than when a card was planned
+    QSet<QUuid> plannedAgain;  // since then; they may need less than all their files
     bool isMeasuring = false;
 };

@@ -132,6 +132,18 @@ std::optional<QMap<QString, QList<QMap<QString, QString>>>> CopyTraces::olderVer
     return found.isEmpty() ? std::nullopt : std::optional(found);
 }
 
+QMap<QString, QMap<QString, QString>> CopyTraces::provedBefore(const CardRecord& record,
+                                                               const QList<JobState>& jobs,
+                                                               const JobState& next) {
+    QMap<QString, QMap<QString, QString>> proved;
+    for (auto file = record.fileHashes.begin(); file != record.fileHashes.end(); ++file)
+        proved[file.key()][rawValue(next.primary())] = *file;
+    for (const JobState& job : jobs)
+        for (auto file = job.sourceHashes.begin(); file != job.sourceHashes.end(); ++file)
+            if (!isDoubtful(job, file.key())) proved[file.key()] = *file;
+    return proved;
+}
+
 QList<ScannedFile> CopyTraces::unproved(const QList<JobState>& jobs, const DestinationState& destination,
                                         const JobState& next) {
     QSet<QString> onCard;

@@ -23,6 +23,10 @@ std::optional<QMap<QString, QList<QMap<QString, QString>>>> olderVersions(const 
                                                                           const QList<JobState>& jobs,
                                                                           const JobState& next);
 
+// What the card's files were when they were copied before, for CopyEngine::provedBefore.
+QMap<QString, QMap<QString, QString>> provedBefore(const CardRecord& record, const QList<JobState>& jobs,
+                                                   const JobState& next);
+
 // Small files that a job may have written on a drive just before the program ended, so that it never noted
 // their checksums. They are told by their sizes and dates. Clips, photos and sound are never among them.
 QList<ScannedFile> unproved(const QList<JobState>& jobs, const DestinationState& destination,

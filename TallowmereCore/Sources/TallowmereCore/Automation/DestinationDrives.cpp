@@ -90,9 +90,13 @@ void DestinationDrives::gone() {
     if (isAnyWaiting) choose();
 }
 
+// A full reader that is unplugged is many disks at once, and the cards that are planned next have to wait.
 void DestinationDrives::choose() {
-    const auto project = board.context->projects->active();
-    run([context = board.context, facts = board.facts, id = project ? project->id : QUuid()] {
+    if (isQueued->exchange(true)) return;
+    run([context = board.context, facts = board.facts, isQueued = isQueued] {
+        isQueued->store(false);
+        const auto active = context->projects->active();
+        const QUuid id = active ? active->id : QUuid();
         Outcome outcome;
         outcome.hasChanged = AutoDestinations::assign(*context, *facts, id, 0);
         if (const auto project = context->projects->project(id))

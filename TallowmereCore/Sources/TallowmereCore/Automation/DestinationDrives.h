@@ -40,4 +40,6 @@ private:
     DiskWatcher& watcher;
     const std::function<void(const CardItemPtr&)> prepareAgain;
     std::optional<LText> note_;
+    // A choice is queued that has not begun: it will see whatever has come or gone until then.
+    const std::shared_ptr<std::atomic<bool>> isQueued = std::make_shared<std::atomic<bool>>(false);
 };

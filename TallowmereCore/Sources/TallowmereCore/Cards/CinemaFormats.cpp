@@ -49,13 +49,20 @@ private:
     QHash<QString, qsizetype> places;
 };
 
-enum class Layout { file, redSegments, arriFrames };
+enum class Layout { file, redSegments, frames };
 
 struct Group {
     Layout layout;
     QString name;
     QList<const ScannedFile*> files;
 };
+
+// CinemaDNG: "A001_C002_260301_AB/A001_C002_260301_AB_000001.dng". Any other DNG file is a photo.
+bool isFrameOf(const QString& folder, const QString& stem) {
+    static const QRegularExpression frame(u"\\A(.+)_[0-9]{5,}\\z"_s);
+    const auto match = frame.match(stem);
+    return match.hasMatch() && folder.startsWith(match.captured(1), Qt::CaseInsensitive);
+}
 
 // The group that a file belongs to, without its files, and its key; none for a file that is no media.
 std::optional<std::pair<QString, Group>> groupOf(const QString& path, const QSet<QString>& mediaExtensions) {
@@ -69,7 +76,9 @@ std::optional<std::pair<QString, Group>> groupOf(const QString& path, const QSet
         return std::pair(u"r3d|"_s + folder.filePath() + u'/' + name, Group{Layout::redSegments, name, {}});
     }
     if (extension == u"ari" || extension == u"arx")
-        return std::pair(u"ari|"_s + folder.filePath(), Group{Layout::arriFrames, folder.fileName(), {}});
+        return std::pair(u"ari|"_s + folder.filePath(), Group{Layout::frames, folder.fileName(), {}});
+    if (extension == u"dng" && isFrameOf(folder.fileName(), file.completeBaseName()))
+        return std::pair(u"dng|"_s + folder.filePath(), Group{Layout::frames, folder.fileName(), {}});
     if (!mediaExtensions.contains(extension)) return std::nullopt;
     return std::pair(u"f|"_s + path, Group{Layout::file, file.completeBaseName(), {}});
 }

@@ -10,8 +10,8 @@
 // How ARRI, RED, Blackmagic RAW and Canon cameras lay out their clips, and what their sidecars say.
 namespace CinemaFormats {
 
-// One clip for each media file; the segments of a RED clip and the frames of an ARRIRAW folder are one clip.
-// Empty files do not count. Extensions are in lower case.
+// One clip for each media file; the segments of a RED clip and the frames in a folder of ARRIRAW or CinemaDNG
+// are one. Empty files do not count. Extensions are in lower case.
 QList<ClipRef> clips(const QList<ScannedFile>& files, const QSet<QString>& mediaExtensions);
 
 std::optional<ParsedClipName> parse(const QString& clipName);

@@ -41,6 +41,8 @@ struct CopyContext {
     Device::Seconds patience{devicePatience};
     QList<HashAlgorithm> algorithms;
 
+    QMap<QString, QMap<QString, QString>> provedBefore;  // see CopyEngine
+
     CopyPlacePtr card;
     std::vector<CopyPlacePtr> drives;  // in job order
     std::shared_ptr<BlockPool> pool;

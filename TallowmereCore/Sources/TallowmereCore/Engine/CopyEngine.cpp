@@ -52,6 +52,7 @@ JobState CopyEngine::run(JobState& job) {
     context->patience = patience;
     context->algorithms = job.algorithms.isEmpty() ? QList{job.primary()} : job.algorithms;
     context->afterBlockRead = afterBlockRead;
+    context->provedBefore = provedBefore;
     context->card = std::make_shared<CopyPlace>();
     for (qsizetype i = 0; i < job.destinations.size(); ++i)
         context->drives.push_back(std::make_shared<CopyPlace>());

@@ -2,6 +2,9 @@
 
 #include <QtGlobal>
 
+// By so many seconds may a copy's date differ from that of its file: FAT counts in steps of two.
+constexpr double copyDateTolerance = 3;
+
 // How a copy is made. The defaults suit a camera card and a few hard disks.
 struct CopyOptions {
     qint64 blockSize = 16 * 1024 * 1024;  // one read from the card

@@ -126,16 +126,24 @@ void JobRecorder::identical(const ScannedFile& file, qsizetype destination, cons
     record(file, destination, {DestFileStatus::skippedIdentical, hash, std::nullopt, earlier.ownWrite});
 }
 
-void JobRecorder::conflict(const ScannedFile& file, qsizetype destination, const QString& hash) {
+void JobRecorder::conflict(const ScannedFile& file, qsizetype destination, const QString& hash,
+                           bool isEdited) {
     const QString& path = file.relativePath;
     const QString volume = job.destinations[destination].volumeName;
     record(file, destination,
            {DestFileStatus::conflict, hash.isEmpty() ? std::nullopt : std::optional(hash),
             u"different file exists"_s, std::nullopt});
-    raise(Severity::error, "conflict",
-          text("Auf „%1“ liegt bereits eine andere Datei %2. Sie wurde nicht angefasst.",
-               "A different file %2 already exists on “%1”. It was left untouched.", volume, path),
-          path, true);
+    raise(
+        Severity::error, "conflict",
+        isEdited
+            ? text("%2 auf „%1“ wurde seit dem Kopieren verändert und nicht angefasst. Bitte die Datei dort "
+                   "umbenennen und die Kopie fortsetzen: Dann wird sie neu kopiert.",
+                   "%2 on “%1” was changed after it was copied, and was left untouched. Rename it there and "
+                   "resume the copy: the card's file is then copied again.",
+                   volume, path)
+            : text("Auf „%1“ liegt bereits eine andere Datei %2. Sie wurde nicht angefasst.",
+                   "A different file %2 already exists on “%1”. It was left untouched.", volume, path),
+        path, true);
 }
 
 void JobRecorder::ownCopyReplaced(const ScannedFile& file, qsizetype destination) {
@@ -145,6 +153,18 @@ void JobRecorder::ownCopyReplaced(const ScannedFile& file, qsizetype destination
           text("%1 auf „%2“ war eine fehlerhafte Kopie aus dem abgebrochenen Lauf und wurde ersetzt.",
                "%1 on “%2” was a faulty copy from the interrupted run and was replaced.", path, volume),
           path);
+}
+
+void JobRecorder::decayedCopyReplaced(const ScannedFile& file, qsizetype destination) {
+    const QString& path = file.relativePath;
+    const QString volume = job.destinations[destination].volumeName;
+    raise(
+        Severity::warning, "own-copy-replaced",
+        text(
+            "%1 auf „%2“ war seit dem Kopieren beschädigt worden und wurde ersetzt. Bitte die Platte prüfen.",
+            "%1 on “%2” had been damaged since it was copied, and was replaced. Please check the drive.",
+            path, volume),
+        path);
 }
 
 // --- the drives --------------------------------------------------------------------------------------------

@@ -29,8 +29,10 @@ public:
     void copied(const ScannedFile& file, qsizetype destination, quint64 bytes);
     void writeFailed(const ScannedFile& file, qsizetype destination, const TMError& error);
     void identical(const ScannedFile& file, qsizetype destination, const QString& hash);
-    void conflict(const ScannedFile& file, qsizetype destination, const QString& hash);
+    // `isEdited`: it is our copy, and somebody has changed it.
+    void conflict(const ScannedFile& file, qsizetype destination, const QString& hash, bool isEdited);
     void ownCopyReplaced(const ScannedFile& file, qsizetype destination);
+    void decayedCopyReplaced(const ScannedFile& file, qsizetype destination);
 
     // Counts, classifies and reports a failure of a drive, which may concern no file.
     void registerDestError(qsizetype destination, const TMError& error,

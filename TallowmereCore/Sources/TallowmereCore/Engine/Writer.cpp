@@ -117,7 +117,7 @@ bool Writer::foundSomething() {
     }
     if (!status) return false;
 
-    Existing existing{S_ISREG(status->st_mode), quint64(status->st_size), {}};
+    Existing existing{S_ISREG(status->st_mode), quint64(status->st_size), double(status->st_mtim.tv_sec), {}};
     if (existing.isPlainFile) {
         const auto stop = [this] { return context->isCancelled() || drive->device->isGivenUp(); };
         const auto read =

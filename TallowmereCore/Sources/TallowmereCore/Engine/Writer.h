@@ -13,6 +13,7 @@ public:
     struct Existing {
         bool isPlainFile = false;
         quint64 size = 0;
+        double changedAt = 0;                 // seconds since 1970
         QMap<HashAlgorithm, QString> hashes;  // none for anything but a plain file
     };
 

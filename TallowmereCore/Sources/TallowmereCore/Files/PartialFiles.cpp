@@ -16,6 +16,7 @@ namespace {
 
 constexpr qsizetype longestName = 200;  // in bytes; file systems allow 255 for the whole
 constexpr int mostAttempts = 100;
+constexpr quint64 blockUnit = 512;  // of st_blocks
 
 QString runID() {
     static std::atomic<quint64> counter = 0;
@@ -64,6 +65,17 @@ bool PartialFiles::isLeftOver(const QString& path) {
 
 void PartialFiles::removeLeftOver(const QString& path) {
     if (const RawIO::File file = lockedLeftOver(path); file.isOpen()) QFile::remove(path);
+}
+
+quint64 PartialFiles::bytesOfLeftOvers(const QString& folder, const std::function<bool()>& keepGoing) {
+    quint64 bytes = 0;
+    walkFolder(folder, [&](const FolderEntry& entry) {
+        const QString path = folder + u'/' + entry.path;
+        if (entry.kind == FolderEntry::Kind::file && isLeftOver(path))
+            if (const auto status = RawIO::stat(path)) bytes += quint64(status->st_blocks) * blockUnit;
+        return keepGoing();
+    });
+    return bytes;
 }
 
 void PartialFiles::removeLeftOvers(const QString& folder, const std::function<bool()>& keepGoing) {

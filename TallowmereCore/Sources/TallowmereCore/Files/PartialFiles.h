@@ -26,7 +26,9 @@ bool isLeftOver(const QString& path);
 
 // Removes it if it is a left-over.
 void removeLeftOver(const QString& path);
-// Removes every left-over below a folder. `keepGoing` is asked at every entry.
+// What all left-overs below a folder take of the drive. `keepGoing` is asked at every entry, here and below.
+quint64 bytesOfLeftOvers(const QString& folder, const std::function<bool()>& keepGoing);
+// Removes every left-over below a folder.
 void removeLeftOvers(
     const QString& folder, const std::function<bool()>& keepGoing = [] { return true; });
 

@@ -26,6 +26,11 @@ bool hasFootage(const QMap<QString, quint64>& files) {
                        [](const QString& file) { return MediaTypes::isFootage(file); });
 }
 
+// Cameras write their indexes and states again: that is nothing new.
+bool isWrittenAgain(quint64 before, quint64 now) {
+    return before == now || std::max(before, now) <= largestBook;
+}
+
 bool isClip(const ScannedFile& file) {
     const FileKind kind = MediaTypes::ofFile(file.relativePath).kind;
     return kind == FileKind::video || kind == FileKind::raw || kind == FileKind::audio;
@@ -60,8 +65,7 @@ CardComparison CardComparison::of(const CardRecord& record, const ScanResult& ca
             continue;
         }
         if (footageTells && !MediaTypes::isFootage(file.relativePath)) {
-            if (file.size != *size && std::max(file.size, *size) > largestBook)
-                result.holdsNothingNew = false;
+            if (!isWrittenAgain(*size, file.size)) result.holdsNothingNew = false;
             continue;
         }
         if (file.size != *size) return {};
@@ -93,20 +97,20 @@ CardComparison CardComparison::of(const CardRecord& record, const ScanResult& ca
 }
 
 // Both lists are in the order of the names. The rows of a long history ask this at once.
-bool CardComparison::isBackedUp(const CardRecord& stopped, const CardRecord& backup) {
-    if (!stopped.startedFiles || stopped.startedFiles->isEmpty()) return false;
-    const QMap<QString, quint64>& begun = *stopped.startedFiles;
-    const auto begunDates = FileDates::unpack(stopped.startedDates, begun.size());
-    const auto dates = FileDates::unpack(backup.fileDates, backup.files.size());
-    if (begunDates.isEmpty() || dates.isEmpty()) return false;
-    const bool footageTells = hasFootage(begun);
+bool CardComparison::isBackedUp(const QMap<QString, quint64>& files, const std::optional<QString>& dates,
+                                const CardRecord& backup) {
+    const auto seenDates = FileDates::unpack(dates, files.size());
+    const auto copiedDates = FileDates::unpack(backup.fileDates, backup.files.size());
+    if (seenDates.isEmpty() || copiedDates.isEmpty()) return false;
+    const bool footageTells = hasFootage(files);
     auto copied = backup.files.begin();
-    auto date = dates.begin(), begunDate = begunDates.begin();
-    for (auto file = begun.begin(); file != begun.end(); ++file, ++begunDate) {
-        for (; copied != backup.files.end() && copied.key() < file.key(); ++copied) ++date;
+    auto copiedDate = copiedDates.begin(), seenDate = seenDates.begin();
+    for (auto file = files.begin(); file != files.end(); ++file, ++seenDate) {
+        for (; copied != backup.files.end() && copied.key() < file.key(); ++copied) ++copiedDate;
         if (copied == backup.files.end() || copied.key() != file.key()) return false;
-        const bool isSame = *copied == *file && std::abs(*date - *begunDate) <= tolerance;
-        if (!isSame && (!footageTells || MediaTypes::isFootage(file.key()))) return false;
+        const bool hasToBeSame = !footageTells || MediaTypes::isFootage(file.key());
+        const bool isSame = *copied == *file && std::abs(*copiedDate - *seenDate) <= tolerance;
+        if (hasToBeSame ? !isSame : !isWrittenAgain(*copied, *file)) return false;
     }
     return true;
 }

@@ -21,6 +21,8 @@ struct CardComparison {
 
     static CardComparison of(const CardRecord& record, const ScanResult& card);
 
-    // Whether the backup holds all that was on the card when a copy began that was stopped.
-    static bool isBackedUp(const CardRecord& stopped, const CardRecord& backup);
+    // Whether the backup holds all that was on the card at another time. `dates` are those of its files, as
+    // FileDates packs them.
+    static bool isBackedUp(const QMap<QString, quint64>& files, const std::optional<QString>& dates,
+                           const CardRecord& backup);
 };

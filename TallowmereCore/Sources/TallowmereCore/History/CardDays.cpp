@@ -18,3 +18,11 @@ bool CardDays::contain(const CardRecord& card) const {
         return true;
     return begin < card.createdAt && card.createdAt < end && contain(ShootDay::day(card.createdAt, timeZone));
 }
+
+QMap<QString, QList<CardRecord>> CardDays::split(const QString& day, const QString& until,
+                                                 const QList<CardRecord>& cards) {
+    QMap<QString, QList<CardRecord>> days{{day, {}}};
+    const CardDays first(day);
+    for (const CardRecord& card : cards) days[first.contain(card) ? day : std::max(day, until)] << card;
+    return days;
+}

@@ -96,6 +96,9 @@ struct CardRecord {
     std::optional<qint64> begunAs;
     std::optional<QList<QString>> furtherDays;  // the shooting days after its first on which it was copied
     std::optional<QString> fileDates, startedDates;  // of `files` and `startedFiles`, as FileDates packs them
+    // The last shooting day on which it was inserted again and held nothing new: were a copy gone, that would
+    // matter on this day.
+    std::optional<QString> seenOn;
 
     // The one rule that frees a card: every copy that was planned is verified, on at least two different
     // physical drives, the card was read twice, nothing blocks, and whatever needs it was acknowledged.
@@ -125,6 +128,6 @@ struct CardRecord {
                 fileHashes, totalBytes, clipCount, notes, lockedAt, unlockedAt, lockBackupPath, reportSHA256,
                 issues, suspectReader, secondReadDone, lastMHLCheck, clipTests, clipNotes, stillComparisons,
                 reportFiles, startedFiles, rollFolder, earlierCopies, begunAs, furtherDays, fileDates,
-                startedDates)
+                startedDates, seenOn)
     bool operator==(const CardRecord&) const = default;
 };

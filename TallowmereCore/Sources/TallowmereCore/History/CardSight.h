@@ -26,8 +26,9 @@ struct CardSight {
     QString day;   // the shooting day on which it was seen, "yyyy-MM-dd"
     Date seenAt{};
     CardFate fate = CardFate::inserted;
-    bool isRead = false;           // to its end: it held `files`, and nothing else
-    QMap<QString, quint64> files;  // sizes by relative path; else what is known from an earlier sight
+    bool isRead = false;               // to its end: it held `files`, and nothing else
+    QMap<QString, quint64> files;      // sizes by relative path; else what is known from an earlier sight
+    std::optional<QString> fileDates;  // of `files`, as FileDates packs them
     std::optional<QString> fingerprint;
     std::optional<QUuid> projectID;  // as it was planned
     std::optional<QString> roll;
@@ -35,8 +36,8 @@ struct CardSight {
     std::optional<quint64> usedBytes;  // of the volume: whether something came onto it since
     std::optional<bool> isPutAway;  // somebody has taken it off the list; the end of the day names it still
 
-    JSON_FIELDS(CardSight, id, volumeUUID, name, day, seenAt, fate, isRead, files, fingerprint, projectID,
-                roll, cameraName, usedBytes, isPutAway)
+    JSON_FIELDS(CardSight, id, volumeUUID, name, day, seenAt, fate, isRead, files, fileDates, fingerprint,
+                projectID, roll, cameraName, usedBytes, isPutAway)
     bool operator==(const CardSight&) const = default;
 
     quint64 totalBytes() const { return std::accumulate(files.begin(), files.end(), quint64(0)); }

@@ -203,7 +203,10 @@ History::History(const QString& path, std::function<void(const QList<QString>&)>
     : seen(Paths::sibling(path, u"seen-cards.json"_s)),
       noteCards(std::move(noteCards)),
       file(path),
-      saver(path, [this] { file.save(data()); }) {
+      saver(path, [this] {
+          seen.store();  // first: a history without it has lost it
+          file.save(data());
+      }) {
     const auto loaded = std::make_shared<Snapshot>();
     try {
         loaded->data = file.load();
@@ -211,6 +214,7 @@ History::History(const QString& path, std::function<void(const QList<QString>&)>
         // No history yet, or a lost one, which JSONStore remembers.
     }
     current = loaded;
+    lostSeenCards = seen.isNew() && loaded->data.events;
     QList<QString> volumes;
     for (const CardRecord& card : loaded->data.cards)
         if (card.cardVolumeUUID) volumes.append(*card.cardVolumeUUID);
@@ -297,6 +301,15 @@ QList<CardRecord> History::cardsOf(const std::optional<QString>& volumeUUID, con
     return cards;
 }
 
+std::optional<CardRecord> History::recordOf(const std::optional<QString>& volumeUUID, const QString& name,
+                                            const QString& fingerprint) const {
+    if (fingerprint.isEmpty()) return std::nullopt;
+    std::optional<CardRecord> found;
+    for (const CardRecord& record : cardsOf(volumeUUID, name))
+        if (record.fingerprint == fingerprint && (!found || !found->safeToFormat())) found = record;
+    return found;
+}
+
 // Records of earlier releases do not tell, and began before all others.
 bool History::isLater(const CardRecord& a, const CardRecord& b) {
     if (a.begunAs || b.begunAs) return a.begunAs.value_or(0) > b.begunAs.value_or(0);
@@ -317,8 +330,18 @@ std::optional<CardRecord> History::laterBackup(const CardRecord& record) const {
             candidate.status != CardStatus::verified || !candidate.isBackedUp())
             continue;
         if (candidate.fingerprint == record.fingerprint) return candidate;
-        if (isLater(candidate, record) && CardComparison::isBackedUp(record, candidate)) return candidate;
+        if (isLater(candidate, record) && record.startedFiles &&
+            CardComparison::isBackedUp(*record.startedFiles, record.startedDates, candidate))
+            return candidate;
     }
+    return std::nullopt;
+}
+
+std::optional<CardRecord> History::backupOf(const CardSight& sight) const {
+    if (sight.isRead)
+        for (const CardRecord& record : cardsOf(sight.volumeUUID, sight.name))
+            if (record.isBackedUp() && CardComparison::isBackedUp(sight.files, sight.fileDates, record))
+                return record;
     return std::nullopt;
 }
 

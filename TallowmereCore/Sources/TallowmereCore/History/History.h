@@ -46,6 +46,9 @@ public:
 
     // The records of a card, in the history's order. One without a volume UUID is known by its name.
     QList<CardRecord> cardsOf(const std::optional<QString>& volumeUUID, const QString& name) const;
+    // One of them of this very content, if possible one that is still whole.
+    std::optional<CardRecord> recordOf(const std::optional<QString>& volumeUUID, const QString& name,
+                                       const QString& fingerprint) const;
     // Whether the last copy of `a` began after that of `b`.
     static bool isLater(const CardRecord& a, const CardRecord& b);
     qint64 nextEvent() const;  // for what is about to be stored, to tell later in which order things happened
@@ -53,6 +56,8 @@ public:
     // For an offload that never finished: a verified one of the same content. Names and sizes do not tell:
     // the camera may have begun again with them.
     std::optional<CardRecord> laterBackup(const CardRecord& record) const;
+    // The record of a backup that holds all that was seen on the card. Such a sight speaks against no copy.
+    std::optional<CardRecord> backupOf(const CardSight& sight) const;
 
     // The roll folders on every drive, relative to its root. Such drives are never formatted unasked.
     QMap<QString, QList<QString>> copyPathsByVolume() const;
@@ -95,6 +100,9 @@ public:
     void save();
     void flush();  // waits until every change is written or has failed
 
+    // The file of the seen cards was missing, although this history was kept together with one.
+    bool hasLostSeenCards() const { return lostSeenCards; }
+
     SeenCards seen;  // and not copied since
 
 private:
@@ -103,6 +111,7 @@ private:
     void note(const CardRecord& record) const;
 
     const std::function<void(const QList<QString>&)> noteCards;
+    bool lostSeenCards = false;
     std::mutex changing;      // one change after another; nobody who only reads waits for them
     mutable std::mutex lock;  // for `current`, never held for long
     std::shared_ptr<const Snapshot> current;

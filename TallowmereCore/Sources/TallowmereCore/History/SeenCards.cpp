@@ -1,5 +1,7 @@
 #include "History/SeenCards.h"
 
+#include <QFileInfo>
+
 #include "Files/JSONStore.h"
 
 namespace {
@@ -17,7 +19,9 @@ bool isSameCard(const CardSight& a, const CardSight& b) {
 }  // namespace
 
 SeenCards::SeenCards(const QString& path)
-    : saver(path, [this, path] {
+    : path(path),
+      isStored(QFileInfo::exists(path) || QFileInfo::exists(path + u".bak"_s)),
+      saver(path, [this, path] {
           std::unique_lock guard(lock);
           const SeenCardsData present = data;
           guard.unlock();
@@ -54,6 +58,7 @@ void SeenCards::see(CardSight sight) {
         if (known != cards.end()) {
             if (!sight.isRead) {
                 sight.files = known->files;
+                sight.fileDates = known->fileDates;
                 if (!sight.projectID) sight.projectID = known->projectID;
                 if (!sight.roll) sight.roll = known->roll;
                 if (!sight.cameraName) sight.cameraName = known->cameraName;
@@ -107,6 +112,10 @@ void SeenCards::update(const std::function<void(SeenCardsData&)>& change) {
         ++changes;
     }
     saver.save();
+}
+
+void SeenCards::store() {
+    if (!QFileInfo::exists(path)) saver.save();
 }
 
 void SeenCards::flush() {

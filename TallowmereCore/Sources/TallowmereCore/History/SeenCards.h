@@ -7,7 +7,8 @@
 #include "Files/StoreSaver.h"
 #include "History/CardSight.h"
 
-// Something that the application knew of the cards was lost. Until somebody has dealt with it, no card is safe.
+// Something that the application knew of the cards was lost. Until somebody has dealt with it, no card is
+// safe.
 struct DataLoss {
     QString day;  // the shooting day on which it was noticed, "yyyy-MM-dd"
     Date noticedAt{};
@@ -48,11 +49,17 @@ public:
     void noteLoss(const DataLoss& loss);  // the first one counts
     void acceptLoss();
 
+    // There is no file: the application starts for the first time, or has lost it.
+    bool isNew() const { return !isStored; }
+    // Makes the file, if there is none. Not for the main thread.
+    void store();
     void flush();
 
 private:
     void update(const std::function<void(SeenCardsData&)>& change);
 
+    const QString path;
+    const bool isStored;      // when it was loaded
     mutable std::mutex lock;  // guards what follows
     SeenCardsData data;
     quint64 changes = 0;

@@ -152,8 +152,11 @@ QSet<qint64> sharedNumbers(const ScanResult& scan, const QList<ClipRef>& clips) 
 void readNames(const CardListing& listing, const ScanResult& scan, CardInfo& card) {
     std::optional<ParsedClipName> first;
     QStringList rolls, names;
+    QList<ClipRef> own;
     for (const ClipRef& clip : std::as_const(card.clips)) {
         names << clip.name;
+        if (listing.guests.contains(clip.mediaPath)) continue;  // says nothing about the card's own camera
+        own << clip;
         const auto parsed = ClipNames::parse(clip.name);
         if (!parsed) continue;
         if (!first) first = parsed;
@@ -163,7 +166,7 @@ void readNames(const CardListing& listing, const ScanResult& scan, CardInfo& car
         card.letterFromNames = first->letter;
         card.rollFromNames = first->roll();
     } else if (!card.letterFromNames && listing.isFromCamera) {
-        card.letterFromNames = commonLetter(card.clips);
+        card.letterFromNames = commonLetter(own);
     }
     rolls.removeDuplicates();
     rolls.sort();
@@ -184,14 +187,14 @@ void readNames(const CardListing& listing, const ScanResult& scan, CardInfo& car
             std::nullopt, true);
 }
 
+// A camera that loses its power leaves a clip without a size. Its pictures are still on the card, for as long
+// as nobody formats it.
 void findEmptyFiles(const ScanResult& scan, CardInfo& card) {
-    QSet<QString> clips;
-    for (const ClipRef& clip : std::as_const(card.clips)) clips.insert(clip.mediaPath);
     for (const ScannedFile& file : scan.files) {
         const QString& path = file.relativePath;
         if (file.size > 0 || Paths::name(path).startsWith(u'.') || CardInspector::isEmptyMarker(path))
             continue;
-        if (clips.contains(path))
+        if (MediaTypes::ofFile(path).is(MediaUse::cardClip))
             card.issues << warning(
                 "zero-byte", text(u"Leerer Clip (0 Byte): %1"_s, u"Empty clip (zero bytes): %1"_s, path),
                 path, true);

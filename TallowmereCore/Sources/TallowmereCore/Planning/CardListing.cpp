@@ -28,14 +28,26 @@ bool hasFolder(const ScanResult& scan, const std::function<bool(const QString&)>
     return std::ranges::any_of(scan.directories, [&](const QString& path) { return test(path.toLower()); });
 }
 
-// "XDROOT/Clip" or "A001C001_XD/Clip" for "xd".
-std::optional<QString> clipFolder(const ScanResult& scan, const QString& system) {
+// "XDROOT/Clip" or "A001C001_XD/Clip" for "xd". A card has several when its camera changed the format, or
+// when two cameras have used it.
+QStringList clipFolders(const ScanResult& scan, const QString& system) {
+    QStringList folders;
     for (const QString& folder : scan.directories) {
         const QString path = folder.toLower();
         if (path.endsWith(system + u"root/clip"_s) || path.endsWith(u'_' + system + u"/clip"_s))
-            return folder;
+            folders << folder;
     }
-    return std::nullopt;
+    return folders;
+}
+
+// Where Sony's cameras put the small doubles of the clips in these folders.
+bool holdsDoubles(const QString& folder, const QStringList& clipFolders) {
+    const QString path = folder.toLower();
+    if (Paths::name(path) == u"sub")
+        return std::ranges::any_of(clipFolders, [&](const QString& clips) {
+            return Paths::parent(clips).toLower() == Paths::parent(path);
+        });
+    return path == u"pxroot/clip" || path.endsWith(u"/pxroot/clip");
 }
 
 bool beginsOrHolds(const QString& path, const QString& folder) {
@@ -45,19 +57,22 @@ bool beginsOrHolds(const QString& path, const QString& folder) {
 }  // namespace
 
 CardListing::CardListing(const ScanResult& scan) {
-    const auto xdcam = clipFolder(scan, u"xd"_s);
-    const auto xavc = xdcam ? std::nullopt : clipFolder(scan, u"m4"_s);
-    if (xdcam || xavc) {
-        family = xdcam ? CardFamily::sonyXDCAM : CardFamily::sonyXAVCS;
+    const QStringList xdcam = clipFolders(scan, u"xd"_s), xavc = clipFolders(scan, u"m4"_s);
+    if (!xdcam.isEmpty() || !xavc.isEmpty()) {
+        family = xdcam.isEmpty() ? CardFamily::sonyXAVCS : CardFamily::sonyXDCAM;
         isFromCamera = true;
-        readSonyClips(scan, xdcam ? *xdcam : *xavc, xdcam ? u"mxf"_s : u"mp4"_s);
+        for (const QString& folder : xdcam) readSonyClips(scan, folder, u"mxf"_s);
+        for (const QString& folder : xavc) readSonyClips(scan, folder, u"mp4"_s);
+        confident = !clips.isEmpty() || hasFile(scan, [](const ScannedFile& file) {
+            return file.relativePath.endsWith(u"MEDIAPRO.XML"_s, Qt::CaseInsensitive);
+        });
         readSonyFolders(scan);
     } else {
         recogniseCamera(scan);
         isFromCamera = confident;
         if (!isFromCamera) recogniseContent(scan);
     }
-    if (clips.isEmpty()) readOtherClips(scan);
+    readOtherClips(scan, xdcam + xavc);
 
     QList<std::pair<QByteArray, qsizetype>> order;
     for (const ClipRef& clip : std::as_const(clips)) order.append({clip.mediaPath.toUtf8(), order.size()});
@@ -105,9 +120,6 @@ void CardListing::readSonyClips(const ScanResult& scan, const QString& clipFolde
                                  u"Metadata for %1 exists but no video file."_s, clip),
                             file->relativePath, true);
     }
-    confident = !clips.isEmpty() || hasFile(scan, [](const ScannedFile& file) {
-        return file.relativePath.endsWith(u"MEDIAPRO.XML"_s, Qt::CaseInsensitive);
-    });
 }
 
 void CardListing::readSonyFolders(const ScanResult& scan) {
@@ -178,10 +190,21 @@ void CardListing::recogniseContent(const ScanResult& scan) {
     confident = family != CardFamily::unknown;
 }
 
-void CardListing::readOtherClips(const ScanResult& scan) {
+// All clips that Sony's folders do not hold: also those of a drone, or in a folder that somebody has made.
+void CardListing::readOtherClips(const ScanResult& scan, const QStringList& sonyFolders) {
     static const QSet<QString> media = MediaTypes::extensions(MediaUse::cardClip);
-    clips = CinemaFormats::clips(scan.files, media);
-    for (const ClipRef& clip : std::as_const(clips)) {
+    QSet<QString> known;
+    for (const ClipRef& clip : std::as_const(clips)) known << clip.mediaPath;
+    QList<ScannedFile> others = scan.files;
+    if (!known.isEmpty())
+        others.removeIf([&](const ScannedFile& file) {
+            return known.contains(file.relativePath) ||
+                   holdsDoubles(Paths::parent(file.relativePath), sonyFolders);
+        });
+    const QList<ClipRef> found = CinemaFormats::clips(others, media);
+    clips += found;
+    for (const ClipRef& clip : found) {
+        if (!known.isEmpty()) guests << clip.mediaPath;
         if (!clip.missingParts || clip.missingParts->isEmpty()) continue;
         constexpr qsizetype mostNamed = 8;
         QStringList parts;

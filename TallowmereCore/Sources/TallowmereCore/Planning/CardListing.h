@@ -14,6 +14,7 @@ struct CardListing {
     std::optional<QString> roll;
     std::optional<QString> device;
     QList<ClipRef> clips;  // in the byte order of their paths
+    QSet<QString> guests;  // the clips among them that another camera has left on a card of Sony's
     QList<Issue> issues;   // parts of clips that are missing
 
 private:
@@ -21,5 +22,5 @@ private:
     void readSonyFolders(const ScanResult& scan);
     void recogniseCamera(const ScanResult& scan);
     void recogniseContent(const ScanResult& scan);
-    void readOtherClips(const ScanResult& scan);
+    void readOtherClips(const ScanResult& scan, const QStringList& sonyFolders);
 };

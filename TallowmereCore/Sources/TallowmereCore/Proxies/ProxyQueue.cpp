@@ -2,6 +2,7 @@
 
 #include <errno.h>
 
+#include <QFileInfo>
 #include <QPointer>
 #include <QStandardPaths>
 #include <deque>
@@ -16,6 +17,7 @@
 #include "Reports/ReportWriter.h"
 #include "Support/MainThread.h"
 #include "Support/Paths.h"
+#include "Support/Text.h"
 #include "Support/TimedCall.h"
 
 namespace {
@@ -50,6 +52,18 @@ QList<QString> clipsOf(const CardRecord& record) {
     for (const QString& path : record.files.keys())
         if (MediaTypes::ofFile(path).is(MediaUse::proxy)) clips << path;
     return clips;
+}
+
+// Clips of one name lie in several folders of a card when its camera began again at 0001.
+QString ownProxyFile(const QString& clip, const QString& folder, QSet<QString>& taken) {
+    const auto key = [](const QString& file) { return Text::composed(file).toLower(); };
+    const QString usual = ProxyMaker::proxyFile(clip, folder);
+    if (MediaTypes::ofFile(clip).is(MediaUse::undecodable)) return usual;  // there will be none
+    QString file = usual;
+    for (int number = 2; taken.contains(key(file)); ++number)
+        file = ProxyMaker::proxyFile(u"%1_%2."_s.arg(QFileInfo(clip).completeBaseName()).arg(number), folder);
+    taken << key(file);
+    return file;
 }
 
 QString lineOf(const Task& task, const std::exception& error) {
@@ -156,12 +170,13 @@ std::optional<QString> ProxyQueue::add(const CardRecord& record, const Project& 
     const auto drive = Mounts::driveRoot(copy.rollPath);
     const auto size = fromRawValue<ProxyMaker::Size>(project.proxySizeRaw.value_or(QString()));
 
+    QSet<QString> files;
     const std::lock_guard guard(state->lock);
     for (const QString& path : clipsOf(record)) {
         const QString clip = copy.rollPath + u'/' + path;
-        state->tasks.push_back({clip, ProxyMaker::proxyFile(clip, folder),
-                                size.value_or(ProxyMaker::Size::hd), lut, record.roll, copy.rollPath,
-                                volumeOf(copy), project.proxyOnDrive.value_or(false), drive});
+        state->tasks.push_back({clip, ownProxyFile(clip, folder, files), size.value_or(ProxyMaker::Size::hd),
+                                lut, record.roll, copy.rollPath, volumeOf(copy),
+                                project.proxyOnDrive.value_or(false), drive});
     }
     if (state->tasks.empty()) return std::nullopt;
     state->publish([waiting = int(state->tasks.size())](ProxyQueue& queue) { queue.waiting_ = waiting; });

@@ -32,6 +32,10 @@ bool isStillMounted(const VolumeInfo& volume) {
            Disks::current()->isMounted(volume.mountPath, volume.uuid);
 }
 
+LText notFound() {
+    return text("Platte nicht angeschlossen oder Ordner fehlt", "drive not connected or folder missing");
+}
+
 // The volume that a copy was made on, whatever is still on it.
 std::optional<VolumeInfo> volumeOf(const VerifiedCopy& copy, const QList<VolumeInfo>& volumes) {
     if (copy.volumeUUID) {
@@ -149,6 +153,14 @@ private:
                                                     "Checksum list unreadable: %1", errorText(error));
                 }
             }
+            // Pulled meanwhile, it seems to have lost its files or its lists.
+            if (const auto volume = volumeOf(work.copy, volumes);
+                check.root && volume && !isStillMounted(*volume)) {
+                check.root.reset();
+                check.result.reset();
+                check.problem = notFound();
+                hashes.reset();
+            }
             if (check.result) check.forHistory = check.result->forHistory(check.copy.place(), check.isFull);
             if (check.isFolderGone)
                 check.forHistory =
@@ -168,8 +180,7 @@ private:
             cancel.get());
         if (!located) throw TMError::io({}, ETIMEDOUT);
         if (!*located) {
-            check.problem =
-                text("Platte nicht angeschlossen oder Ordner fehlt", "drive not connected or folder missing");
+            check.problem = notFound();
             const auto volume = volumeOf(check.copy, volumes);
             check.isFolderGone = volume && isStillMounted(*volume);
             return std::nullopt;

@@ -35,6 +35,8 @@ footer { margin-top: 24px; font-size: 8pt; color: var(--muted); }
 
 const QString nothing = u"–"_s;
 
+constexpr qsizetype mostAlike = 20;  // problems of one kind that have a row each
+
 QString severityCell(Severity severity, ReportLanguage language) {
     const auto cell = [&](const QString& style, const LText& label) {
         return u"<td class=\""_s + style + u"\">"_s + label.text(language) + u"</td>"_s;
@@ -55,6 +57,19 @@ QString acknowledgement(const Issue& issue, ReportLanguage language) {
         return ReportHTML::esc(*issue.acknowledgedBy) + u", "_s +
                ReportHTML::fmtDate(issue.acknowledgedAt, language, true);
     return issue.requiresAck ? LText{u"offen"_s, u"open"_s}.text(language) : nothing;
+}
+
+QString issueRow(const Issue& issue, ReportLanguage language) {
+    QString row = u"<tr class=\"avoid-break\">"_s + severityCell(issue.severity, language) + u"<td>"_s +
+                  ReportHTML::esc(issue.message.text(language));
+    if (issue.path) row += u"<br>"_s + PageParts::mark(u"mono muted"_s, ReportHTML::esc(*issue.path));
+    return row + u"</td><td class=\"small\">"_s + acknowledgement(issue, language) + u"</td></tr>"_s;
+}
+
+QString furtherRow(Severity severity, const QStringList& paths, ReportLanguage language) {
+    const LText title = text(u"%1 weitere Dateien:"_s, u"%1 more files:"_s, paths.size());
+    return u"<tr>"_s + severityCell(severity, language) + u"<td>"_s + title.text(language) + u"<br>"_s +
+           PageParts::mark(u"mono muted"_s, ReportHTML::esc(paths.join(u", "_s))) + u"</td><td></td></tr>"_s;
 }
 
 }  // namespace
@@ -129,11 +144,28 @@ QString ReportHTML::issuesTable(const QList<Issue>& issues, ReportLanguage langu
     QString table =
         u"<table>"_s + PageParts::columns(isGerman ? QStringList{u"Art"_s, u"Meldung"_s, u"Bestätigt"_s}
                                                    : QStringList{u"Type"_s, u"Message"_s, u"Acknowledged"_s});
-    for (const Issue& issue : sorted) {
-        table += u"<tr class=\"avoid-break\">"_s + severityCell(issue.severity, language) + u"<td>"_s +
-                 esc(issue.message.text(language));
-        if (issue.path) table += u"<br>"_s + PageParts::mark(u"mono muted"_s, esc(*issue.path));
-        table += u"</td><td class=\"small\">"_s + acknowledgement(issue, language) + u"</td></tr>"_s;
+    // A card that was pulled has an error for each of its files. Hundreds of pages would hide all else.
+    struct Further {
+        Severity severity;
+        qsizetype place;  // among the rows
+        QStringList paths;
+    };
+    QStringList rows;
+    QMap<QString, qsizetype> shown;  // by code
+    QMap<QString, Further> further;
+    for (const Issue& issue : std::as_const(sorted)) {
+        const bool isOfMany = issue.path && !issue.requiresAck;
+        if (!isOfMany || ++shown[issue.code] <= mostAlike) {
+            rows << issueRow(issue, language);
+            continue;
+        }
+        if (!further.contains(issue.code)) {
+            further[issue.code] = {issue.severity, rows.size(), {}};
+            rows << QString();
+        }
+        further[issue.code].paths << *issue.path;
     }
-    return table + u"</table>"_s;
+    for (const Further& each : std::as_const(further))
+        rows[each.place] = furtherRow(each.severity, each.paths, language);
+    return table + rows.join(QString()) + u"</table>"_s;
 }

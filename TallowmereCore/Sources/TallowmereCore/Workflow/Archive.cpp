@@ -28,7 +28,8 @@ Archive::Result Archive::run(const QList<CardRecord>& records, const Project& pr
             result.notCopied << card.roll;
     }
     for (const CardSight& card : context->history->seen.cards())
-        if (card.projectID == project.id && card.fate != CardFate::leftOut)
+        if (card.projectID == project.id && card.fate != CardFate::leftOut &&
+            !context->history->backupOf(card))
             result.notCopied << card.roll.value_or(card.name);
     result.notCopied.removeDuplicates();
     std::ranges::stable_sort(cards, [](const CardRecord& a, const CardRecord& b) {

@@ -258,6 +258,8 @@ void FurtherCopy::copyFiles(const QString& folder) {
     CopyEngine engine(CopyOptions(), how.cancel ? how.cancel : std::make_shared<CancelToken>());
     engine.clock = how.context->clock;
     engine.patience = how.patience;
+    for (auto file = source.checksums.begin(); file != source.checksums.end(); ++file)
+        engine.provedBefore[file.key()][rawValue(file->algorithm)] = file->value;
     engine.run(job);
 }
 
