@@ -84,7 +84,7 @@ CardRowContent cardRow(const CardRowState& state) {
     content.headline =
         headline(content.roll, cameraLine(card.cameraName(), state.otherProject), content.state);
     content.progress = copyBars(card, state.volumes);
-    content.notices = cardNotices(card, state.now);
+    content.notices = cardNotices(card, state.now, state.isAutomationOn);
     if (standing.situation == CardSituation::doubtful)
         content.notices << Notice{.id = -1,  // none of the card's own
                                   .text = standing.reason->current(),

@@ -28,6 +28,7 @@ CardRowContent cardRow(const AppModel& model, const CardState& card) {
                     .global = model.settings.global(),
                     .lockTestedModels = LockModels::tested(),
                     .canTest = !model.deviceTest.isBlocked(),
+                    .isAutomationOn = model.controller.automationOn(),
                     .isDrive = isDrive});
 }
 

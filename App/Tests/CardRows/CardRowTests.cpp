@@ -90,6 +90,16 @@ TEST_F(CardRowTests, SaysWhyAnUnknownCardDoesNotStart) {
     EXPECT_EQ(notices(), QStringList());
 }
 
+TEST_F(CardRowTests, SaysThatTheAutomationIsOff) {
+    state.isAutomationOn = false;
+    EXPECT_EQ(notices(), QStringList{u"Automation is off. The card only starts on click."_s});
+    card.foundAtLaunch = true;  // it would not start in any case, and that is said already
+    EXPECT_EQ(notices().size(), 1);
+    card.foundAtLaunch = false;
+    card.queued = true;
+    EXPECT_EQ(notices(), QStringList());
+}
+
 // With last year's films on it. Nobody who starts in a hurry shall make a card of it.
 TEST_F(CardRowTests, SaysHowABackupDriveWithClipsBecomesOne) {
     const auto hint = [&](const QString& button) {
