@@ -291,15 +291,13 @@ TEST_F(CardStandingsTests, ACardOfAnEarlierDayWithOneCopyIsNotForgotten) {
     const CardRecord whole = ofDaysAgo("2.mov", "A001", 1);
     CardRecord half = whole, stopped = ofDaysAgo("3.mov", "A002", 2), emptied = ofDaysAgo("4.mov", "A003", 9);
     half.copies.removeLast();
-    stopped.status = CardStatus::partial;          // new clips were being copied
+    stopped.status = CardStatus::partial;  // no further copy would mend that: it is told as interrupted
     emptied.copies.last().lostAt = currentDate();  // it was backed up, and the drive is needed elsewhere
     for (const CardRecord& record : {half, stopped, emptied}) history.upsert(record);
-    EXPECT_EQ(named(), (QStringList{"A001", "A002"}));
+    EXPECT_EQ(named(), QStringList{"A001"});
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle) << "not everything is backed up twice";
 
     history.upsert(whole);
-    stopped.status = CardStatus::verified;
-    history.upsert(stopped);
     EXPECT_EQ(named(), QStringList());
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
 }

@@ -68,13 +68,12 @@ CardStanding standing(const CardState& card, const std::optional<LText>& reason)
             .copied = card.progress ? card.progress->fraction() : 0};
 }
 
-// Whether it was copied, but not to the end or only to one drive. One whose copies were removed since was
-// backed up once.
+// Whether one drive alone holds it, which a further copy mends even without the card. One whose copies were
+// removed since was backed up once.
 bool isHalfBackedUp(const CardRecord& record) {
     const auto isLost = [](const VerifiedCopy& copy) { return copy.lostAt.has_value(); };
     return record.status != CardStatus::copying && !record.copies.isEmpty() &&
-           std::ranges::none_of(record.copies, isLost) &&
-           (record.status != CardStatus::verified || record.driveCount() < 2);
+           std::ranges::none_of(record.copies, isLost) && record.driveCount() < 2;
 }
 
 LText mayHoldMore(bool isThere) {
