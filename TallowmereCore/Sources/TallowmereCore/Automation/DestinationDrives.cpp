@@ -8,10 +8,13 @@
 
 namespace {
 
-// A drive is there that the card was planned without, or at another place.
+// A drive with room for the card is there that it was planned without, or at another place.
 bool lacksOne(const PreparedCard& card, const QList<MountedDestination>& drives) {
+    const quint64 bytes = card.scan.totalBytes();
     return std::any_of(drives.begin(), drives.end(), [&](const MountedDestination& drive) {
-        return std::none_of(card.destinations.begin(), card.destinations.end(),
+        const bool hasRoom = drive.volume.available >= Preflight::roomFor(drive.volume, bytes, {});
+        return (hasRoom || card.destinations.size() < 2) &&
+               std::none_of(card.destinations.begin(), card.destinations.end(),
                             [&](const MountedDestination& planned) {
                                 return planned.volume.uuid == drive.volume.uuid &&
                                        planned.volume.mountPath == drive.volume.mountPath;
