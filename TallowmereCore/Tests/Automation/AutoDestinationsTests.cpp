@@ -99,6 +99,15 @@ TEST_F(AutoDestinationsTest, TakesNewDrivesWhileSomeAreMissing) {
     EXPECT_EQ(assign({u"A"_s, u"B"_s}), (QStringList{u"A"_s, u"B"_s}));
 }
 
+TEST_F(AutoDestinationsTest, TwoVolumesOfOneDriveLeaveAPlace) {
+    for (const auto& name : {u"A"_s, u"B"_s})
+        connect(name, [](VolumeInfo& volume) { volume.physicalIdentity = u"ONE"_s; });
+    connect(u"C"_s);
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}), (QStringList{u"A"_s, u"B"_s}));
+    facts.addFreshDrive(u"C"_s);
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}), (QStringList{u"A"_s, u"C"_s}));
+}
+
 TEST_F(AutoDestinationsTest, KeepsDrivesThatCannotBeUsedForTheMoment) {
     connect(u"A"_s, [](VolumeInfo& volume) { volume.isReadOnly = true; });
     EXPECT_EQ(assign({u"A"_s}), QStringList{u"A"_s});

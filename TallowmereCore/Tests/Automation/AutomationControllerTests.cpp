@@ -304,6 +304,35 @@ TEST(AutomationController, PlansWithADriveThatWokeUpLate) {
     queue.settled(card);
 }
 
+// No card could be copied with both.
+TEST(AutomationController, ASecondVolumeOfTheSameDriveIsNoSecondDrive) {
+    TestQueue queue;
+    const auto drives = [&] {
+        return queue.context->projects->project(queue.project.id)->destinations.size();
+    };
+    const auto connect = [&](const QString& name, const QString& identity) {
+        const VolumeInfo volume{.mountPath = queue.folder.path(name),
+                                .name = name,
+                                .uuid = name,
+                                .physicalIdentity = identity,
+                                .isDiskImage = true,
+                                .capacity = 1'000'000'000'000,
+                                .available = 1'000'000'000'000};
+        queue.volumes->set(volume);
+        return volume;
+    };
+    queue.context->setTreatDiskImagesAsSeparateDevices(true);
+    const qsizetype before = drives();
+    queue.controller.useAsDestination(connect(u"BACKUP1"_s, u"ONE"_s));
+    EXPECT_TRUE(happens([&] { return drives() == before + 1; }));
+    queue.controller.useAsDestination(connect(u"BACKUP2"_s, u"ONE"_s));
+    EXPECT_TRUE(happens([&] { return queue.controller.destinationNote().has_value(); }));
+    EXPECT_EQ(drives(), before + 1);
+    queue.controller.useAsDestination(connect(u"OTHER"_s, u"TWO"_s));
+    EXPECT_TRUE(happens([&] { return drives() == before + 2; }));
+    EXPECT_FALSE(queue.controller.destinationNote());
+}
+
 // Cameras record to SSDs that look like backup drives.
 TEST(AutomationController, ACamerasDriveWaitsForAClick) {
     NEEDS_DISKS();

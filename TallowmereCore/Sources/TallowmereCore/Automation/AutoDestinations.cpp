@@ -1,6 +1,7 @@
 #include "Automation/AutoDestinations.h"
 
 #include "Planning/DestinationPicker.h"
+#include "Volumes/PhysicalIdentity.h"
 
 namespace {
 
@@ -117,6 +118,7 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
     for (const CardSight& sight : context.history->seen.cards())
         if (sight.volumeUUID) choice.holdClips << *sight.volumeUUID;
     QSet<QString> connected;
+    QStringList connectedDrives;  // two volumes of one drive hold one copy
     qsizetype firm = 0;
     bool isAnyFull = false;
     QSet<QString> tooFull;  // for the card that is planned
@@ -129,12 +131,15 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
             choice.exclude << drive.volume.mountPath;
             continue;
         }
-        if (find(project->destinations, uuid)) connected << uuid;
+        if (find(project->destinations, uuid)) {
+            connected << uuid;
+            connectedDrives << drive.volume.physicalIdentity;
+        }
         if (!standIns.contains(uuid)) ++firm;
     }
     if (standIns.isEmpty()) {
         if (isFixed && project->destinations.size() > 1 && !isAnyFull) return false;
-        if (connected.size() >= wanted) {
+        if (PhysicalIdentity::separateDrives(connectedDrives) >= wanted) {
             const bool isAnyLeftOut = !isFixed && leaveOut(*context.projects, *project, tooFull);
             return hasDropped || isAnyLeftOut;
         }

@@ -172,9 +172,11 @@ QStringList CardPreparation::missingDrives(const TallowmereContext& context, con
                          ? context.jobs->load(plan.previous->jobIDs.last())
                          : std::nullopt;
     const QList<QString> never = context.global().neverDestination;
+    // One that is too full for the card is there.
+    const auto connected = project ? context.mountedDestinations(*project) : QList<MountedDestination>();
     QStringList names;
     for (const ProjectDestination& drive : project ? project->destinations : QList<ProjectDestination>()) {
-        const bool isThere = std::ranges::any_of(card.destinations, [&](const MountedDestination& mounted) {
+        const bool isThere = std::ranges::any_of(connected, [&](const MountedDestination& mounted) {
             return mounted.destination.volumeUUID == drive.volumeUUID;
         });
         const bool isMeant = !job || std::ranges::any_of(job->destinations, [&](const DestinationState& one) {
