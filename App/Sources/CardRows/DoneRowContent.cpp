@@ -68,6 +68,17 @@ QList<DoneRowContent::Copy> copies(const DoneRowState& state) {
     return copies;
 }
 
+QString reasonOf(const DoneRowState& state) {
+    const LText& reason = *state.standing.reason;
+    // To acknowledge an empty clip is not enough.
+    const bool isEmptyClip = std::ranges::any_of(state.record.issues, [&](const Issue& issue) {
+        return issue.is("zero-byte") && issue.message == reason;
+    });
+    if (!isEmptyClip) return reason.current();
+    return ui(u"%1. In der Kamera wiederherstellen oder löschen, dann die Karte noch einmal einstecken."_s,
+              u"%1. Restore or delete it in the camera, then insert the card again."_s, reason.current());
+}
+
 void listIssues(const QList<Issue>& issues, DoneRowContent& content) {
     QList<Issue> serious;
     for (const Issue& issue : issues) {
@@ -111,7 +122,7 @@ DoneRowContent doneRow(const DoneRowState& state) {
     if (state.canResume && state.message) content.resumeMessage = state.message->current();
     content.canRemove =
         record.status != CardStatus::verified && !record.jobIDs.isEmpty() && state.isCardInserted;
-    if (state.standing.reason) content.reason = state.standing.reason->current();
+    if (state.standing.reason) content.reason = reasonOf(state);
     listIssues(record.issues, content);
     // “Backed up” alone would hide that there is only one copy.
     if (content.state.kind == CardVisualState::error || content.state.kind == CardVisualState::warning)

@@ -70,6 +70,10 @@ TEST_F(DoneRowTests, SaysWhyACardIsNotSafe) {
     EXPECT_TRUE(content().reason.endsWith(u"Please insert the card and resume the copy."_s));
     record.status = CardStatus::verified;
 
+    record.issues << Issue(Severity::warning, "zero-byte", {u"leer"_s, u"empty: A.MP4"_s}, u"A.MP4"_s, true);
+    EXPECT_EQ(content().reason,
+              u"empty: A.MP4. Restore or delete it in the camera, then insert the card again."_s);
+
     record.copies.removeLast();  // “backed up”, but only once
     EXPECT_EQ(content().reason, u"only 1 of 2 copies verified"_s);
     EXPECT_TRUE(content().needsAttention);

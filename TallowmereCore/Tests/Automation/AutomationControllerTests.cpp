@@ -385,6 +385,36 @@ TEST(AutomationController, ACamerasDriveWaitsForAClick) {
     EXPECT_TRUE(happens([&] { return controller.standings().holdsClips(first); }));
 }
 
+// On a drive, it is in nobody's way. In a card reader, it may come from a recorder.
+TEST(AutomationController, SomebodysMusicIsNotCopiedWithoutAClick) {
+    NEEDS_DISKS();
+    FakeDisks disks;
+    TestQueue queue;
+    const TestDrive music({.name = "MUSIC"}), recorder({.name = "RECORDER"});
+    const auto connect = [&](const TestDrive& drive, const QString& name, bool isRemovable) {
+        TestFiles::write(drive.path("Folder/01.mp3"), "sound");
+        TestFiles::write(drive.path("Folder/cover.jpg"), "photo");
+        VolumeInfo volume{.mountPath = drive.path(),
+                          .name = name,
+                          .uuid = name,
+                          .fileSystem = "exfat",
+                          .physicalIdentity = name,
+                          .capacity = 500'000'000'000,
+                          .available = 200'000'000'000};
+        volume.isRemovable = isRemovable;
+        queue.volumes->set(volume);
+        disks.add({.name = name, .volumeUUID = name, .mountPath = volume.mountPath});
+        return volume;
+    };
+    queue.controller.start(true);
+    const VolumeInfo drive = connect(music, u"MUSIC"_s, false), card = connect(recorder, u"RECORDER"_s, true);
+    EXPECT_TRUE(happens(
+        [&] { return queue.context->projects->project(queue.project.id)->destinations.size() == 1; }));
+    EXPECT_TRUE(happens([&] { return queue.controller.standings().holdsClips(card); }));
+    EXPECT_FALSE(queue.controller.standings().holdsClips(drive));
+    EXPECT_TRUE(queue.controller.items().isEmpty());
+}
+
 // As before the restart. With one more clip on it, it waits for somebody.
 TEST(AutomationController, ACardLeftOutStaysSoAfterARestart) {
     NEEDS_DISKS();

@@ -148,6 +148,14 @@ TEST(CardInspector, WarnsOfEveryEmptyClipAndPhoto) {
     }
 }
 
+// The clip itself is whole.
+TEST(CardInspector, AnEmptyDoubleIsNoEmptyClip) {
+    const TemporaryFolder card;
+    CameraFiles::makeSonyClip(card.path(), "A001C001_260301AB", {});
+    TestFiles::write(card.path("XDROOT/Sub/A001C001_260301ABS03.MP4"), "");
+    EXPECT_EQ(codes(inspect(card).issues), QStringList{"zero-byte-file XDROOT/Sub/A001C001_260301ABS03.MP4"});
+}
+
 TEST(CardInspector, TellsVeniceByItsCodec) {
     const TemporaryFolder card;
     CameraFiles::makeSonyClip(card.path(), "A001C001_260301AB", {.codec = "X-OCN_ST"});
@@ -175,6 +183,9 @@ TEST(CardInspector, KnowsThatDCIMHasOneNumbering) {
          {10'005}},
         {{"PRIVATE/M4ROOT/CLIP/C0001.MP4", "PRIVATE/M4ROOT/CLIP/C0003.MP4", "DCIM/100MSDCF/DSC00002.JPG"},
          {2}},
+        {{"PRIVATE/M4ROOT/CLIP/C0001.MP4", "DCIM/100MEDIA/DJI_0001.MP4", "DCIM/100MEDIA/DJI_0002.JPG",
+          "DCIM/100MEDIA/DJI_0003.MP4"},
+         {}},
     };
     for (const auto& [files, gaps] : cases) {
         const TemporaryFolder card;

@@ -23,6 +23,26 @@ TEST(QuickCardCheck, LooksForCameraFoldersThenForMedia) {
     EXPECT_EQ(quickCardCheck(folder.path(), true), CardAnswer::card);
 }
 
+TEST(QuickCardCheck, SomebodysFilmsAndMusicAreNoCard) {
+    const struct {
+        QStringList files;
+        CardAnswer answer;
+    } cases[] = {
+        {{u"Album/01.mp3"_s, u"Album/cover.jpg"_s}, CardAnswer::collection},
+        {{u"Film.mkv"_s, u"poster.jpg"_s}, CardAnswer::collection},
+        {{u"Holiday/1.heic"_s, u"Holiday/2.raf"_s}, CardAnswer::noCard},
+        {{u"1.jpg"_s, u"2.txt"_s}, CardAnswer::card},
+        {{u"T01.wav"_s, u"T01.mp3"_s}, CardAnswer::card},
+        {{u"00000.m2ts"_s}, CardAnswer::card},
+        {{u"DCIM/"_s, u"Film.mkv"_s}, CardAnswer::card},
+    };
+    for (const auto& [files, answer] : cases) {
+        const TemporaryFolder folder;
+        for (const QString& file : files) TestFiles::make(folder.path(), {{file}});
+        EXPECT_EQ(quickCardCheck(folder.path(), false), answer) << files.join(u' ').toStdString();
+    }
+}
+
 // Cameras write hash lists as well.
 TEST(QuickCardCheck, ABackupDriveIsNoCard) {
     const auto list = [](const QString& tool, const QString& process) {

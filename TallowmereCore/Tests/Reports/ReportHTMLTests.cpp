@@ -95,7 +95,7 @@ TEST(ReportHTML, StaysReadableWithAnErrorForEachFile) {
         issues << Issue(Severity::error, "source-read", {"weg", "gone"}, u"IMG_%1.JPG"_s.arg(file));
     const QString table = ReportHTML::issuesTable(issues, en);
     EXPECT_LT(table.count("<tr"), 30);
-    EXPECT_TRUE(table.contains("3980 more files:"));
+    EXPECT_TRUE(table.contains("More files (3980):"));
     for (const Issue& issue : std::as_const(issues).mid(1)) ASSERT_EQ(table.count(*issue.path), 1);
     EXPECT_LT(table.indexOf("IMG_3999.JPG"), table.indexOf("Battery"));
 }

@@ -27,12 +27,15 @@ bool isOn(const CardNotes& card, const DiskInfo& disk) {
     return card.medium && card.medium->device == disk.name && card.medium->medium == disk.medium;
 }
 
+bool isKnownCard(const VolumeInfo& volume) {
+    return volume.uuid && DestinationPicker::isKnownCard(*volume.uuid);
+}
+
 // Such a volume is a card if there is any clip on it. Larger ones, and those with the file systems of
 // computers, may be anybody's drives with clips: they are only copied when somebody asks for it.
 bool isMadeForCameras(const VolumeInfo& volume) {
     return volume.isDiskImage || ((volume.isExFAT() || volume.isFAT32()) && volume.capacity <= largestCard) ||
-           DestinationPicker::looksLikeCard(volume) ||
-           (volume.uuid && DestinationPicker::isKnownCard(*volume.uuid));
+           DestinationPicker::looksLikeCard(volume) || isKnownCard(volume);
 }
 
 // Of what is in no queue: the queue knows what becomes of its cards.
@@ -132,9 +135,16 @@ CardArrival::Look CardArrival::lookAt(const TallowmereContext& context, const Di
     const VolumeInfo& volume = *look.volume;
 
     look.answer = quickCardCheckWithTimeout(path, false, patience);
+    // Somebody's films and music are never copied without a click. In a card reader, they may be what a
+    // recorder has recorded.
+    const bool isCollection = look.answer == CardAnswer::collection;
+    if (isCollection)
+        look.answer = DestinationPicker::looksLikeCard(volume) || isKnownCard(volume) ? CardAnswer::card
+                                                                                      : CardAnswer::noCard;
     if (look.answer == CardAnswer::card)
         look.hasMarkers = quickCardCheckWithTimeout(path, true, patience) == CardAnswer::card;
-    if (look.answer == CardAnswer::card && !look.hasMarkers && !isMadeForCameras(volume)) {
+    const bool isOfCameras = isCollection ? isKnownCard(volume) : isMadeForCameras(volume);
+    if (look.answer == CardAnswer::card && !look.hasMarkers && !isOfCameras) {
         look.answer = CardAnswer::noCard;
         look.hasClips = !volume.uuid || !context.global().neverDestination.contains(*volume.uuid);
         return look;

@@ -8,7 +8,7 @@
 // What a file is used for because of its extension: the columns of the table in MediaTypes.cpp, which has a
 // row for each extension. They differ on purpose, so a new row needs a decision in every one of them.
 enum class MediaUse {
-    cardSign = 1 << 0,  // shows that a disk without a camera's folders is a card; else the card is ignored
+    cardSign = 1 << 0,  // shows that a disk without a camera's folders is a card, and nobody's collection
     cardClip = 1 << 1,  // a clip of a card (RED's and ARRIRAW's many files are joined to clips in any case)
     copyClip = 1 << 2,  // a clip of a copy: may be read again when the day is closed, and can have notes
     found = 1 << 3,     // a clip in the search for footage

@@ -134,11 +134,9 @@ bool liesInDCIM(const QString& path) {
 
 // Cameras number whatever they record into DCIM in one series, photos and clips of every kind. So the number
 // that one kind lacks may be another's. These are the last four digits of all names there.
-QSet<qint64> sharedNumbers(const ScanResult& scan, const QList<ClipRef>& clips) {
+QSet<qint64> sharedNumbers(const ScanResult& scan) {
     static const QRegularExpression lastFour(u"[0-9]{4}\\z"_s);
     QSet<qint64> numbers;
-    if (!std::ranges::all_of(clips, [](const ClipRef& clip) { return liesInDCIM(clip.mediaPath); }))
-        return numbers;
     for (const ScannedFile& file : scan.files) {
         const MediaType type = MediaTypes::ofFile(file.relativePath);
         if (!liesInDCIM(file.relativePath) || !(type.is(MediaUse::cardPhoto) || type.is(MediaUse::cardClip)))
@@ -151,10 +149,10 @@ QSet<qint64> sharedNumbers(const ScanResult& scan, const QList<ClipRef>& clips) 
 
 void readNames(const CardListing& listing, const ScanResult& scan, CardInfo& card) {
     std::optional<ParsedClipName> first;
-    QStringList rolls, names;
+    QStringList rolls, names, namesInDCIM;
     QList<ClipRef> own;
     for (const ClipRef& clip : std::as_const(card.clips)) {
-        names << clip.name;
+        (liesInDCIM(clip.mediaPath) ? namesInDCIM : names) << clip.name;
         if (listing.guests.contains(clip.mediaPath)) continue;  // says nothing about the card's own camera
         own << clip;
         const auto parsed = ClipNames::parse(clip.name);
@@ -175,9 +173,11 @@ void readNames(const CardListing& listing, const ScanResult& scan, CardInfo& car
                              text(u"Die Clips tragen mehrere Rollennummern: %1."_s,
                                   u"Clips carry several roll numbers: %1."_s, rolls.join(u", "_s)));
     card.clipNumberGaps = ClipNames::gaps(names);
-    if (!card.clipNumberGaps.isEmpty()) {
-        const QSet<qint64> taken = sharedNumbers(scan, card.clips);
-        card.clipNumberGaps.removeIf([&](qint64 number) { return taken.contains(number % 10'000); });
+    if (QList<qint64> gaps = ClipNames::gaps(namesInDCIM); !gaps.isEmpty()) {
+        const QSet<qint64> taken = sharedNumbers(scan);
+        gaps.removeIf([&](qint64 number) { return taken.contains(number % 10'000); });
+        card.clipNumberGaps << gaps;
+        std::ranges::sort(card.clipNumberGaps);
     }
     if (!card.clipNumberGaps.isEmpty())
         card.issues << warning(
@@ -189,7 +189,7 @@ void readNames(const CardListing& listing, const ScanResult& scan, CardInfo& car
 
 // A camera that loses its power leaves a clip or a photo without a size. Its pictures are still on the card,
 // for as long as nobody formats it.
-void findEmptyFiles(const ScanResult& scan, CardInfo& card) {
+void findEmptyFiles(const CardListing& listing, const ScanResult& scan, CardInfo& card) {
     for (const ScannedFile& file : scan.files) {
         const QString& path = file.relativePath;
         if (file.size > 0 || Paths::name(path).startsWith(u'.') || CardInspector::isEmptyMarker(path))
@@ -197,7 +197,7 @@ void findEmptyFiles(const ScanResult& scan, CardInfo& card) {
         const MediaType type = MediaTypes::ofFile(path);
         // Outside of DCIM, it may be the preview of a clip.
         const bool isPhoto = type.is(MediaUse::cardPhoto) && liesInDCIM(path);
-        if (type.is(MediaUse::cardClip))
+        if (type.is(MediaUse::cardClip) && !listing.doubles.contains(path))
             card.issues << warning(
                 "zero-byte", text(u"Leerer Clip (0 Byte): %1"_s, u"Empty clip (zero bytes): %1"_s, path),
                 path, true);
@@ -260,7 +260,7 @@ CardInfo CardInspector::inspect(const QString& root, const ScanResult& scan,
     readCamera(readings, card);
     fillIn(card);
     readNames(listing, scan, card);
-    findEmptyFiles(scan, card);
+    findEmptyFiles(listing, scan, card);
     findIncompleteClips(scan, readings, card);
     if (card.family == CardFamily::unknown)
         card.issues << Issue(Severity::info, "unknown-card",

@@ -198,8 +198,10 @@ void CardListing::readOtherClips(const ScanResult& scan, const QStringList& sony
     QList<ScannedFile> others = scan.files;
     if (!known.isEmpty())
         others.removeIf([&](const ScannedFile& file) {
-            return known.contains(file.relativePath) ||
-                   holdsDoubles(Paths::parent(file.relativePath), sonyFolders);
+            if (known.contains(file.relativePath)) return true;
+            if (!holdsDoubles(Paths::parent(file.relativePath), sonyFolders)) return false;
+            doubles << file.relativePath;
+            return true;
         });
     const QList<ClipRef> found = CinemaFormats::clips(others, media);
     clips += found;

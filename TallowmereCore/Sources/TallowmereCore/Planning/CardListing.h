@@ -13,9 +13,10 @@ struct CardListing {
     std::optional<QString> letter;
     std::optional<QString> roll;
     std::optional<QString> device;
-    QList<ClipRef> clips;  // in the byte order of their paths
-    QSet<QString> guests;  // the clips among them that another camera has left on a card of Sony's
-    QList<Issue> issues;   // parts of clips that are missing
+    QList<ClipRef> clips;   // in the byte order of their paths
+    QSet<QString> guests;   // the clips among them that another camera has left on a card of Sony's
+    QSet<QString> doubles;  // the small ones that Sony's cameras make of their clips
+    QList<Issue> issues;    // parts of clips that are missing
 
 private:
     void readSonyClips(const ScanResult& scan, const QString& clipFolder, const QString& extension);

@@ -44,6 +44,11 @@ CardAnswer quickCardCheck(const QString& folder, bool markersOnly) {
 
     // In the order in which the file system delivers them: nothing is listed that is not looked at.
     constexpr auto options = fs::directory_options::skip_permission_denied;
+    const auto judge = [&](const QString& sign) {
+        return OwnCopies::areOn(folder, sign) ? CardAnswer::noCard : CardAnswer::card;
+    };
+    QString photo;
+    bool isCollection = false;
     int seen = 0;
     for (fs::recursive_directory_iterator entry(root, options, error), end;
          !error && entry != end && seen < mostEntries; entry.increment(error)) {
@@ -52,11 +57,15 @@ CardAnswer quickCardCheck(const QString& folder, bool markersOnly) {
             entry.disable_recursion_pending();
             continue;
         }
-        if (MediaTypes::ofFile(name).is(MediaUse::cardSign))
-            return OwnCopies::areOn(folder, QFile::decodeName(entry->path().c_str())) ? CardAnswer::noCard
-                                                                                      : CardAnswer::card;
+        const MediaType type = MediaTypes::ofFile(name);
+        const bool isSign = type.is(MediaUse::cardSign);
+        if (isSign && !type.is(MediaUse::cardPhoto)) return judge(QFile::decodeName(entry->path().c_str()));
+        if (isSign && photo.isEmpty()) photo = QFile::decodeName(entry->path().c_str());
+        isCollection |= type.is(MediaUse::cardClip);
         ++seen;
     }
+    if (isCollection) return CardAnswer::collection;
+    if (!photo.isEmpty()) return judge(photo);
     return error ? CardAnswer::none : CardAnswer::noCard;
 }
 

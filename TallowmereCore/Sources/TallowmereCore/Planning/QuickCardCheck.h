@@ -9,11 +9,13 @@
 enum class CardAnswer {
     card,
     noCard,
-    none,  // the volume cannot be read or did not answer in time: it may be either
+    collection,  // films or music: it is somebody's drive, or the card of a simple recorder
+    none,        // the volume cannot be read or did not answer in time: it may be either
 };
 
 // A card has the folders of a camera at its top or, unless only these count, a media file among its first 400
-// entries. A drive with copies that this program made, on whatever computer, is none. May take for ever.
+// entries. Photos are no sign of a card beside films or music, which have covers. A drive with copies that
+// this program made, on whatever computer, is none. May take for ever.
 CardAnswer quickCardCheck(const QString& folder, bool markersOnly);
 
 // The same with a time limit. A volume that does not answer is written to the log.

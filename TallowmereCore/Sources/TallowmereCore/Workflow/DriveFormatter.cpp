@@ -142,6 +142,7 @@ private:
             case CardAnswer::none:
                 return unreadable(volume.mountPath);
             case CardAnswer::noCard:
+            case CardAnswer::collection:
                 return std::nullopt;
         }
         return std::nullopt;
@@ -179,7 +180,7 @@ private:
             const Subfolders inside(folder, [&](const QString& name) {
                 note(name);
                 const MediaType type = MediaTypes::ofFile(name);
-                hasClips |= type.is(MediaUse::cardSign) || type.is(MediaUse::cardClip);
+                hasClips |= type.is(MediaUse::cardClip) || type.is(MediaUse::cardPhoto);
             });
             heart.beat();
             for (const QString& name : inside.names) {
