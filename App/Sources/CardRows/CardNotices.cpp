@@ -4,10 +4,11 @@
 #include "Components/KnownBackupNote.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
-enum Id { reading, stall, message, writable, history, launch, single, unknown, search };
+enum Id { reading, stall, message, writable, history, launch, single, full, unknown, search };
 
 bool waitsForStart(const CardState& card) {
     return card.stage == PipelineStage::waiting && !card.queued;
@@ -127,6 +128,15 @@ QList<Notice> cardNotices(const CardState& card, Date now, bool isAutomationOn) 
                        card.prepared->destinations.first().destination.name),
             .symbol = Symbol::warning,
             .color = DS::warn};
+    // Whoever has chosen three drives shall not take two copies for three.
+    const bool isCopied = !waitsForStart(card) || (!card.knownBackup() && !card.hasCopies());
+    if (card.prepared && !card.isFinished() && isCopied)
+        for (const Issue& issue : card.prepared->preflight.issues)
+            if (issue.is("space") && issue.severity == Severity::warning)
+                notices << Notice{.id = full,
+                                  .text = issue.message.current(),
+                                  .symbol = {Symbol::drive, Symbol::Badge::alert},
+                                  .color = DS::warn};
     if (isUnknown(card))
         notices << Notice{.id = unknown,
                           .text = ui(u"Unbekannte Karte: Kamera und Rolle prüfen, dann starten."_s,

@@ -41,11 +41,12 @@ QList<VolumeInfo> DriveList::otherDrives() const {
         if (!card.isFinished() || isBlocked) cards << card.mountPath;
     }
     // A card that was pulled stays in the list for a moment. What has just come may be one: nobody is asked
-    // to format it before it was read.
+    // to format it before it was read, or somebody has said that it is not to be copied.
     const QList<CardSight> seen = controller.context()->history->seen.cards();
     const auto mayBeCard = [&](const VolumeInfo& volume) {
         return std::ranges::any_of(seen, [&](const CardSight& sight) {
-            return sight.volumeUUID == volume.uuid && (!sight.isRead || sight.fate == CardFate::removed);
+            return sight.volumeUUID == volume.uuid &&
+                   (sight.fate == CardFate::removed || (sight.fate == CardFate::inserted && !sight.isRead));
         });
     };
     QList<VolumeInfo> others;

@@ -131,6 +131,16 @@ TEST_F(CardRowTests, SaysThatACardGoesToOneDriveOnly) {
     EXPECT_EQ(content().countdown, u"Copy starts in 5 s, only to “FILM_A”"_s);
 }
 
+// Somebody has chosen three.
+TEST_F(CardRowTests, SaysThatAFullDriveGetsNoCopy) {
+    const Issue full(Severity::warning, "space", {u"Zu voll: FILM_A"_s, u"Too full: FILM_A"_s});
+    card.prepared->preflight.issues << full;
+    for (const Stage stage : {Stage::waiting, Stage::copying}) {
+        card.stage = stage;
+        EXPECT_EQ(notices(), QStringList{full.message.en});
+    }
+}
+
 TEST_F(CardRowTests, OffersWhatCanBeDoneNow) {
     EXPECT_EQ(buttons(), QStringList({u"Don't copy"_s, u"Start now"_s}));
     card.checkingExisting = 0.995;

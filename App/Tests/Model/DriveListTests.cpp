@@ -105,7 +105,8 @@ TEST_F(DriveListTests, OffersDrivesThatNobodyUses) {
     const CardSight unread{.volumeUUID = "ONE", .name = "ONE"};
     queue.context->history->seen.see(unread);
     EXPECT_TRUE(drives.otherDrives().isEmpty());
-    queue.context->history->seen.settle(unread.id);
+    // Whoever knows better does not have to wait until it is read.
+    queue.context->history->seen.change(unread.id, [](CardSight& sight) { sight.fate = CardFate::leftOut; });
     EXPECT_EQ(drives.otherDrives().size(), 1);
 }
 

@@ -131,20 +131,30 @@ TEST_F(AutoDestinationsTest, ReplacesFixedDrivesOnlyWhenTheyAreFull) {
     EXPECT_EQ(assign({u"A"_s, u"AWAY"_s}), (QStringList{u"A"_s, u"AWAY"_s}));
 }
 
-// Both stay connected, and two new ones come, as Today asks for.
+// They stay connected, and new ones come, as Today asks for.
 TEST_F(AutoDestinationsTest, NewDrivesTakeThePlacesOfFullOnes) {
-    for (const auto& name : {u"A"_s, u"B"_s})
+    for (const auto& name : {u"A"_s, u"B"_s, u"C"_s})
         connect(name, [](VolumeInfo& volume) { volume.available = 10 * GB; });
     EXPECT_EQ(assign({u"A"_s, u"B"_s}), (QStringList{u"A"_s, u"B"_s}));
-    plugIn(u"C"_s);
-    EXPECT_EQ(next(), (QStringList{u"A"_s, u"B"_s, u"C"_s}));
     plugIn(u"D"_s);
-    EXPECT_EQ(next(), (QStringList{u"C"_s, u"D"_s}));
+    EXPECT_EQ(next(), (QStringList{u"B"_s, u"D"_s}));
+    plugIn(u"E"_s);
+    EXPECT_EQ(next(), (QStringList{u"D"_s, u"E"_s}));
 
-    // New ones that may be cards are only taken with a click each.
-    const QStringList all{u"A"_s, u"B"_s, u"C"_s, u"D"_s};
-    EXPECT_EQ(assign(all, 5 * GB), all);  // it fits
-    EXPECT_EQ(assign(all, 15 * GB), (QStringList{u"C"_s, u"D"_s}));
+    // Whoever wants three copies still gets three, also when two drives have room.
+    EXPECT_EQ(assign({u"A"_s, u"B"_s, u"C"_s}), (QStringList{u"C"_s, u"E"_s, u"D"_s}));
+    plugIn(u"F"_s);
+    EXPECT_EQ(next(), (QStringList{u"D"_s, u"E"_s, u"F"_s}));
+}
+
+// It was the largest one, and the next may fit again.
+TEST_F(AutoDestinationsTest, ALargeCardCostsNoDriveItsPlace) {
+    connect(u"A"_s, [](VolumeInfo& volume) { volume.available = 300 * GB; });
+    connect(u"B"_s);
+    plugIn(u"C"_s);
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}, 200 * GB), (QStringList{u"A"_s, u"B"_s}));
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}, 500 * GB), (QStringList{u"A"_s, u"B"_s, u"C"_s}));
+    EXPECT_EQ(assign({u"A"_s, u"B"_s, u"C"_s}, 500 * GB), (QStringList{u"A"_s, u"B"_s, u"C"_s}));
 }
 
 // In the morning the drives of yesterday are connected, and a new one with them.

@@ -193,6 +193,28 @@ TEST(AutomationController, ADriveThatHasGoneHasNoRoom) {
     EXPECT_TRUE(happens([&] { return second->state().message == full; }));
 }
 
+// It would be filled up with half a card, although two others have room.
+TEST(AutomationController, AWaitingCardIsPlannedAgainWithoutAFullDrive) {
+    TestQueue queue;
+    const auto first = queue.add({.name = u"A001"_s}), second = queue.add({.name = u"B001"_s});
+    for (const auto& name : {u"FILM_B"_s, u"FILM_C"_s}) {
+        VolumeInfo other = queue.drive;
+        other.uuid = name;
+        other.mountPath = queue.folder.path(name);
+        queue.volumes->set(other);
+        second->change(
+            [&](CardState& card) { card.prepared->destinations << MountedDestination{.volume = other}; });
+    }
+    queue.controller.startNow(first);
+    queue.controller.startNow(second);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(first); }));
+    fillDrive(queue);
+    const int before = queue.preparations(second);
+    queue.finish(first, CardStatus::verified);
+    EXPECT_TRUE(happens([&] { return second->state().stage == Stage::failed; }));
+    EXPECT_EQ(queue.preparations(second), before + 1);
+}
+
 TEST(AutomationController, CountsDownUnlessTheUserIsBusyWithTheCard) {
     TestQueue queue;
     queue.controller.setAutomationOn(true);

@@ -72,7 +72,7 @@ TEST(CardPreparation, AFullDriveKeepsNoCardFromTwoOthers) {
     EXPECT_TRUE(film.prepare(card.path(), {full.path(), second.path()}).blocking());
     const PreparedCard roomy = film.prepare(card.path(), {full.path(), second.path(), third.path()});
     EXPECT_FALSE(roomy.blocking());
-    EXPECT_EQ(codes(roomy), "nearly-full");
+    EXPECT_EQ(codes(roomy), "space");
     ASSERT_EQ(roomy.destinations.size(), 2);
     EXPECT_EQ(roomy.destinations[0].volume.name, "SECOND");
     EXPECT_EQ(roomy.destinations[1].volume.name, "THIRD");

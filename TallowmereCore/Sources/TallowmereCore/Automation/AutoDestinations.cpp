@@ -70,16 +70,13 @@ bool dropExcluded(ProjectStore& projects, const QUuid& id, const QList<QString>&
     return true;
 }
 
-// Somebody has chosen new drives, and the full ones are still connected: no card would fit on all of them.
-bool leaveOut(ProjectStore& projects, const Project& project, const QSet<QString>& drives) {
-    if (drives.isEmpty()) return false;
-    projects.mutate(project.id, [&](Project& stored) {
-        if (stored.destinations != project.destinations) return;  // the user has edited the list meanwhile
-        QList<ProjectDestination> list = stored.destinations;
-        list.removeIf([&](const ProjectDestination& drive) { return drives.contains(drive.volumeUUID); });
-        replaceDrives(stored, list);
-    });
-    return true;
+// A new drive takes the place of a full one, if there is any, so that cards get as many copies as before.
+void join(QList<ProjectDestination>& drives, const ProjectDestination& newcomer, QStringList& full) {
+    if (!full.isEmpty())
+        drives.removeIf([&, left = full.takeFirst()](const ProjectDestination& drive) {
+            return drive.volumeUUID == left;
+        });
+    drives << newcomer;
 }
 
 }  // namespace
@@ -92,9 +89,11 @@ ProjectDestination AutoDestinations::destinationOn(const VolumeInfo& volume) {
     return destination;
 }
 
-void AutoDestinations::add(const VolumeInfo& volume, Project& project) {
-    if (!find(project.destinations, volume.uuid.value_or(QString())))
-        replaceDrives(project, project.destinations + QList{known(project, volume)});
+void AutoDestinations::add(const VolumeInfo& volume, Project& project, QStringList full) {
+    if (find(project.destinations, volume.uuid.value_or(QString()))) return;
+    QList<ProjectDestination> drives = project.destinations;
+    join(drives, known(project, volume), full);
+    replaceDrives(project, drives);
 }
 
 bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts& facts, const QUuid& id,
@@ -120,31 +119,30 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
     QSet<QString> connected;
     QStringList connectedDrives;  // two volumes of one drive hold one copy
     qsizetype firm = 0;
-    bool isAnyFull = false;
-    QSet<QString> tooFull;  // for the card that is planned
+    QList<VolumeInfo> lacking;  // room for the card
     for (const MountedDestination& drive : context.mountedDestinations(asked, mounted)) {
         const QString& uuid = drive.destination.volumeUUID;
+        const bool isListed = find(project->destinations, uuid);
         if (DestinationPicker::isFull(drive.volume, need)) {
-            isAnyFull = true;
-            const auto reserve = quint64(double(drive.volume.capacity) * 0.02);
-            if (need > 0 && drive.volume.available < need + reserve) tooFull << uuid;
             choice.exclude << drive.volume.mountPath;
+            if (isListed && !standIns.contains(uuid)) lacking << drive.volume;
             continue;
         }
-        if (find(project->destinations, uuid)) {
+        if (isListed) {
             connected << uuid;
             connectedDrives << drive.volume.physicalIdentity;
         }
         if (!standIns.contains(uuid)) ++firm;
     }
-    if (standIns.isEmpty()) {
-        if (isFixed && project->destinations.size() > 1 && !isAnyFull) return false;
-        if (PhysicalIdentity::separateDrives(connectedDrives) >= wanted) {
-            const bool isAnyLeftOut = !isFixed && leaveOut(*context.projects, *project, tooFull);
-            return hasDropped || isAnyLeftOut;
-        }
-    }
-    choice.count = std::max(wanted, firm);  // the user may want more copies
+    const bool isEnough = standIns.isEmpty() && PhysicalIdentity::separateDrives(connectedDrives) >= wanted;
+    // Full drives give their places to new ones. One that is only too full for this card keeps its own. But
+    // where the drives are fixed, none joins them: it can only take a place.
+    QStringList full;
+    for (const VolumeInfo& volume : std::as_const(lacking))
+        if (DestinationPicker::isFull(volume, isFixed && !isEnough ? need : 0)) full << *volume.uuid;
+    const bool keepsAll = isEnough || (isFixed && standIns.isEmpty() && project->destinations.size() > 1);
+    if (keepsAll && full.isEmpty()) return hasDropped;
+    choice.count = std::max(wanted, firm + full.size());  // the user may want more copies
 
     const QList<VolumeInfo> chosen = DestinationPicker::choose(asked, mounted, choice);
     const bool isComplete = chosen.size() >= wanted;
@@ -157,23 +155,23 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
     for (const ProjectDestination& drive : project->destinations)
         if (std::ranges::find(mounted, drive.volumeUUID, &VolumeInfo::uuid) == mounted.end())
             away << drive.volumeUUID;
+    QList<ProjectDestination> list = project->destinations;
+    // As long as there are not enough, a new one replaces none that is away.
+    if (isComplete && !isEnough)
+        list.removeIf([&, staying = uuidsOf(chosen + lacking)](const ProjectDestination& drive) {
+            return !staying.contains(drive.volumeUUID);
+        });
+    for (const VolumeInfo& volume : chosen) {
+        if (find(list, *volume.uuid)) continue;
+        join(list, known(*project, volume), full);
+        if (!find(asked.destinations, *volume.uuid) && !away.isEmpty()) list.last().standsInFor = away;
+    }
+    if (list == project->destinations) return hasDropped;
     bool hasChanged = hasDropped;
     context.projects->mutate(id, [&](Project& stored) {
-        // The user has edited the list meanwhile.
-        if (stored.destinations != project->destinations) return;
-        // As long as there are not enough, a new one joins the list and replaces nothing.
-        QList<ProjectDestination> list = isComplete ? QList<ProjectDestination>() : stored.destinations;
-        for (const VolumeInfo& volume : chosen) {
-            if (find(list, *volume.uuid)) continue;
-            if (const ProjectDestination* listed = find(stored.destinations, *volume.uuid)) {
-                list << *listed;
-                continue;
-            }
-            list << known(stored, volume);
-            if (!find(asked.destinations, *volume.uuid) && !away.isEmpty()) list.last().standsInFor = away;
-        }
-        hasChanged = hasChanged || list != stored.destinations;
+        if (stored.destinations != project->destinations) return;  // the user has edited the list meanwhile
         replaceDrives(stored, list);
+        hasChanged = true;
     });
     return hasChanged;
 }

@@ -7,7 +7,8 @@
 namespace AutoDestinations {
 
 ProjectDestination destinationOn(const VolumeInfo& volume);
-void add(const VolumeInfo& volume, Project& project);  // unless it is there already
+// Unless it is there already. It takes the place of the first of those that are `full` (UUIDs).
+void add(const VolumeInfo& volume, Project& project, QStringList full = {});
 
 // Lets the project take connected drives by itself, if the user wants that and it lacks some. `need` is what
 // they have to have room for. True when the project's list has changed.

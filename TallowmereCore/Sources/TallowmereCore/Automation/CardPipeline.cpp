@@ -96,30 +96,29 @@ void nameMissingDrives(const Project& project, const QList<QString>& never, QLis
 }
 
 // A drive that is too full for the card keeps it from no others, as long as there are two of them.
-QList<Issue> leaveOutFullDrives(PreparedCard& card, QList<PreflightDestination>& places,
-                                const PreflightOptions& options) {
+std::optional<Issue> leaveOutFullDrives(PreparedCard& card, QList<PreflightDestination>& places,
+                                        const PreflightOptions& options) {
     QList<MountedDestination> drives;
     QList<PreflightDestination> roomy;
-    QStringList identities;
-    QList<Issue> leftOut;
+    QStringList identities, full;
     for (qsizetype i = 0; i < places.size(); ++i) {
         const VolumeInfo& volume = places[i].volume;
         const quint64 bytes = places[i].bytesToWrite.value_or(card.scan.totalBytes());
         if (volume.available < Preflight::roomFor(volume, bytes, options)) {
-            leftOut << Issue(
-                Severity::warning, "nearly-full",
-                text(u"„%1“ ist zu voll für diese Karte. Sie kommt nur auf die anderen Platten."_s,
-                     u"“%1” is too full for this card. It only goes to the other drives."_s, volume.name));
+            full << volume.name;
             continue;
         }
         drives << card.destinations[i];
         roomy << places[i];
         identities << Preflight::physicalKey(volume, options);
     }
-    if (leftOut.isEmpty() || PhysicalIdentity::separateDrives(identities) < 2) return {};
+    if (full.isEmpty() || PhysicalIdentity::separateDrives(identities) < 2) return std::nullopt;
     card.destinations = drives;
     places = roomy;
-    return leftOut;
+    return Issue(
+        Severity::warning, "space",
+        text(u"Zu voll für diese Karte: %1. Sie kommt nur auf die anderen Platten."_s,
+             u"Too full for this card: %1. It only goes to the other drives."_s, full.join(u", "_s)));
 }
 
 // What is wrong with the project's choice of drives.
@@ -237,13 +236,13 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
         }
     const PreflightOptions options{.treatDiskImagesAsSeparateDevices =
                                        context->treatDiskImagesAsSeparateDevices()};
-    const QList<Issue> full = leaveOutFullDrives(card, places, options);
+    const std::optional<Issue> leftOut = leaveOutFullDrives(card, places, options);
     card.preflight = Preflight(std::make_shared<SystemPowerSource>())
                          .run(cardRoot, cardVolume, card.scan, places, options);
-    card.preflight.issues << full;
     nameMissingDrives(*project, context->global().neverDestination, card.preflight.issues);
     card.preflight.issues << driveIssues(planned, card.destinations, card.preflight,
                                          context->global().neverDestination);
+    if (leftOut) card.preflight.issues << *leftOut;
     card.colorProfiles = colorProfiles(card.plan.card);
     if (card.plan.previous) card.newFiles = newFiles(card.scan, *card.plan.previous);
     card.mediaFormat = mediaFormat(card.plan, cardRoot);

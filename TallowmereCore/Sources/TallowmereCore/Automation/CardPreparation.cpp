@@ -260,7 +260,7 @@ void CardPreparation::finish(const CardItemPtr& card, const Outcome& outcome) {
     // A card whose copies are known needs no drive.
     if (outcome.card->blocking() && !(card->state().knownBackup() && lacksDrives(*outcome.card))) {
         // Other drives may have the room that it is now known to need.
-        const bool lacksRoom = std::ranges::any_of(outcome.card->preflight.issues,
+        const bool lacksRoom = std::ranges::any_of(errorsOf(*outcome.card),
                                                    [](const Issue& issue) { return issue.is("space"); });
         return isSizeNew && notes.bytes > 0 && lacksRoom ? prepare(card) : block(card);
     }

@@ -81,14 +81,16 @@ void CopyScheduler::pump(const std::optional<Room>& room) {
         const auto lacksRoom = [&](const MountedDestination& drive) {
             return !fits(drive, prepared, reserved, *room);
         };
-        if (running > 0 && std::ranges::any_of(prepared.destinations, lacksRoom)) break;
-        // It is told so before anything is written. Where one drive has room, a copy there is better than
-        // none. One that has gone has none.
+        const qsizetype lacking = hasRun ? std::ranges::count_if(prepared.destinations, lacksRoom) : 0;
+        if (running > 0 && lacking > 0) break;
+        // Planned again, it goes to the drives that have room, or it is told that there are too few, before
+        // anything is written. Where a single one is left, a copy there is better than none. One that has
+        // gone has none.
         const auto isThere = [&](const MountedDestination& drive) {
             return room->value(drive.volume.mountPath).has_value();
         };
-        if (hasRun && std::ranges::any_of(prepared.destinations, isThere) &&
-            std::ranges::all_of(prepared.destinations, lacksRoom) && !plannedAgain.contains(card->id())) {
+        if (lacking > 0 && prepared.destinations.size() - lacking != 1 &&
+            std::ranges::any_of(prepared.destinations, isThere) && !plannedAgain.contains(card->id())) {
             outdated = card;
             break;
         }

@@ -46,6 +46,16 @@ std::optional<LText> onSameDrive(const TallowmereContext& context, const QUuid& 
     return std::nullopt;
 }
 
+// Somebody who chooses a new drive while others are full has done what Today asks for.
+QStringList fullDrives(const TallowmereContext& context, const QUuid& id, const VolumeInfo& volume) {
+    QStringList full;
+    const auto project = context.projects->project(id);
+    if (!project || DestinationPicker::isFull(volume, 0)) return full;
+    for (const MountedDestination& drive : context.mountedDestinations(*project))
+        if (DestinationPicker::isFull(drive.volume, 0)) full << drive.destination.volumeUUID;
+    return full;
+}
+
 }  // namespace
 
 DestinationDrives::DestinationDrives(CardBoard& board, DiskWatcher& watcher,
@@ -126,7 +136,8 @@ void DestinationDrives::use(const VolumeInfo& volume) {
         }
         outcome.refusal = onSameDrive(*context, id, volume);
         if (outcome.refusal) return outcome;
-        context->projects->mutate(id, [&](Project& stored) { AutoDestinations::add(volume, stored); });
+        const QStringList full = fullDrives(*context, id, volume);
+        context->projects->mutate(id, [&](Project& stored) { AutoDestinations::add(volume, stored, full); });
         AutoDestinations::assign(*context, *facts, id, 0);
         outcome.hasChanged = true;
         if (const auto project = context->projects->project(id))
