@@ -54,7 +54,7 @@ public:
 
     // The cards of a shooting day, whatever their project, the newest first: those that were copied on it,
     // that were seen on it and not copied, and all that are still in a reader. What was not backed up in the
-    // week before is still to be done. A night that is closed in the morning goes on until the next day.
+    // week before is still to be done. `until` is for the end of a day: a night may be closed in the morning.
     QList<KnownCard> ofDay(const QString& day, const std::optional<QString>& until = std::nullopt) const;
 
     // Cards of the active project that have a copy and no second one, say because a drive was elsewhere, and
