@@ -308,6 +308,8 @@ TEST_F(CardStandingsTests, ACardOfAnEarlierDayWithOneCopyIsNotForgotten) {
     for (const CardRecord& record : {half, stopped, emptied}) history.upsert(record);
     EXPECT_EQ(named(), QStringList{"A001"});
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle) << "not everything is backed up twice";
+    history.modify(half.id, [](CardRecord& card) { card.projectID = QUuid::createUuid(); });
+    EXPECT_EQ(named(), QStringList{"A001"}) << "the next project has begun";
     // No row says it again, but the end of the day does.
     EXPECT_EQ(queue.controller.standings().ofDay(today).size(), 1);
     EXPECT_EQ(queue.controller.standings().ofDay(today, today).size(), 2);

@@ -10,6 +10,10 @@ namespace {
 // A new day does not back up the cards of the days before. Whoever has not cared for one in a week won't.
 constexpr auto stillOpen = std::chrono::hours(24 * 7);
 
+QString weekBefore(const QString& day) {
+    return ShootDay::dayString(ShootDay::date(day) - stillOpen);
+}
+
 // Whether a card still has a clip, a photo or a recording of a record, with the same name and size. Small
 // files do not tell whose they are, unless the record has nothing else: its clips may be of a kind that
 // nobody here knows.
@@ -248,7 +252,6 @@ bool CardStandings::isThere(const CardSight& sight) const {
 
 QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QString>& until) const {
     const History& history = *board.context->history;
-    const QString weekBefore = ShootDay::dayString(ShootDay::date(day) - stillOpen);
     const QTimeZone zone = QTimeZone::systemTimeZone();
     // Whoever closed an earlier day was told what lacked then, whatever its project. On the day itself, the
     // last sentence stays as it was.
@@ -289,8 +292,7 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
         if (const auto record = recordElsewhere(history, card); record && !isSafe(of(*record).situation))
             there << record->id;
     }
-    const CardDays week(weekBefore, day);
-    const auto active = board.context->projects->active();
+    const CardDays week(weekBefore(day), day);
     const auto isStillOpen = [&](const CardRecord& record) {
         if (!week.contain(record) || situationOf(record) != CardSituation::incomplete) return false;
         // It may have been safe then, and got new clips since.
@@ -298,7 +300,7 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
         const bool wasNamed = record.createdAt < closedAt && !wentOn;
         // One line names all that notYetDoubled() knows: who works with one drive has many. The end of a day
         // names each once.
-        const bool isInLine = !until && active && record.projectID == active->id && lacksOnlyACopy(record);
+        const bool isInLine = !until && lacksOnlyACopy(record);
         return !wasNamed && !isInLine && of(record).situation == CardSituation::incomplete;
     };
     const auto isOfDay = [&](const CardRecord& record) {
@@ -318,7 +320,7 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
     for (const CardSight& sight : history.seen.cards()) {
         const bool isOpen =
             sight.fate == CardFate::removed && !sight.isPutAway.value_or(false) && sight.seenAt >= closedAt;
-        const bool isOver = sight.day < (isOpen ? weekBefore : day) && !isThere(sight);
+        const bool isOver = sight.day < (isOpen ? weekBefore(day) : day) && !isThere(sight);
         if (sights.contains(sight.id) || isOver || (sight.day > last && sight.isRead)) continue;
         const bool isTold = std::ranges::any_of(found, [&](const KnownCard& card) {
             return card.record && isOnSameCard(sight, *card.record) && !isSafe(card.standing.situation) &&
@@ -373,9 +375,13 @@ const QList<CardRecord>& CardStandings::halfBackedUp() const {
     const quint64 revision = history.revision();
     if (halves.history == revision && halves.project == project) return halves.cards;
     halves = {.history = revision, .project = project};
-    if (project)
-        for (const CardRecord& record : history.cards(*project))
-            if (isHalfBackedUp(record) && !history.laterBackup(record)) halves.cards << record;
+    const QString today = ShootDay::day(board.context->clock->now(), QTimeZone::systemTimeZone());
+    const CardDays week(weekBefore(today), today);
+    const QList<CardRecord> records = history.cards();
+    for (const CardRecord& record : records)
+        if (isHalfBackedUp(record) && (record.projectID == project || week.contain(record)) &&
+            !history.laterBackup(record))
+            halves.cards << record;
     return halves.cards;
 }
 
