@@ -153,6 +153,8 @@ private:
     // silent connections would keep all phones out: the oldest goes of those devices that have the most. One
     // that was paired before is about to show it again, and goes last.
     bool makeRoom() {
+        for (const Place& place : std::as_const(connections))
+            if (place.connection->isPaired()) phones << place.address;
         QMap<QByteArray, qsizetype> strangers;
         qsizetype count = 0;
         for (const Place& place : std::as_const(connections)) {
