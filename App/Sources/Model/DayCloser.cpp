@@ -52,6 +52,12 @@ QSet<QUuid> lostCards(const QList<CardRecord>& cards, const QList<VolumeInfo>& v
     return lost;
 }
 
+// It is still to be done, but no part of this day.
+bool isEarlier(const KnownCard& card, const CardDays& days, const AutomationController& queue) {
+    if (!card.record || (card.item && queue.isThere(card.item))) return false;
+    return !days.contain(*card.record) && !days.haveSeen(*card.record);
+}
+
 // What was seen of a card after its copy, or without one, is in no record.
 void addUnsafe(DayReport& report, const QUuid& project, const QList<KnownCard>& cards) {
     for (const KnownCard& card : cards) {
@@ -60,7 +66,7 @@ void addUnsafe(DayReport& report, const QUuid& project, const QList<KnownCard>& 
         if (isSafe(standing.situation) || standing.situation == CardSituation::known ||
             standing.situation == CardSituation::replaced)
             continue;
-        // Two cameras may have the same letter, and a card of an earlier day the same roll.
+        // Two cameras may have the same letter.
         const auto line = std::ranges::find_if(report.cards, [&](const DayReport::CardLine& line) {
             return line.roll == card.name() && (!card.record || (line.cardName == card.record->cardName &&
                                                                  line.cameraName == card.record->cameraName &&
@@ -237,7 +243,11 @@ void DayCloser::writeReport() {
     }
     DayReport& report = days.first().report;
     report.issues << state_.check->issues;
-    addUnsafe(report, project->id, parts.controller.standings().ofDay(state_.day, state_.until));
+    QList<KnownCard> unsafe = parts.controller.standings().ofDay(state_.day, state_.until);
+    unsafe.removeIf([&, days = CardDays(state_.day, state_.until)](const KnownCard& card) {
+        return isEarlier(card, days, parts.controller);  // the report of its own day has it
+    });
+    addUnsafe(report, project->id, unsafe);
     change([](State& state) {
         state.isWriting = true;
         state.reportFailure.clear();
@@ -351,6 +361,12 @@ void DayCloser::noteClosed() {
     if (end.state == CardVisualState::error || end.needsCheck) return;
     parts.controller.context()->history->update([project = state_.project](HistoryData& data) {
         QMap<QString, Date> closedAt = data.daysClosedAt.value_or(QMap<QString, Date>());
+        // What was named at the end of a day before is settled, while today's last sentence still stands.
+        Date before{};
+        for (const Date date : std::as_const(closedAt))
+            if (ShootDay::day(date, QTimeZone::systemTimeZone()) < CardRecords::today())
+                before = std::max(before, date);
+        closedAt[QUuid().toString()] = before;
         closedAt[project.toString()] = currentDate();
         data.daysClosedAt = closedAt;
     });
@@ -367,8 +383,11 @@ DayVerdict DayCloser::verdict() const {
                     .areDrivesOut = drives().isEmpty()};
     day.others = otherProjects(day.cards, state_.project, *parts.controller.context()->projects);
     for (const CardRecord& card : cards()) day.toCheck << card.id;
-    for (const KnownCard& card : std::as_const(day.cards))
+    const CardDays days(state_.day, state_.until);
+    for (const KnownCard& card : std::as_const(day.cards)) {
         if (card.record && wasStopped(*card.record)) day.stopped << card.record->id;
+        if (isEarlier(card, days, parts.controller)) day.earlier << card.record->id;
+    }
     return dayVerdict(day);
 }
 

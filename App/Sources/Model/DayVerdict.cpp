@@ -17,6 +17,7 @@ struct Finding {
     QString card;
     Lack lack = Lack::backup;
     QString reason;
+    bool isEarlier = false;  // it is of a day before: who works with one drive has many
 };
 using Findings = QList<Finding>;
 
@@ -61,6 +62,9 @@ public:
                 if (card.record && day.stopped.contains(card.record->id) && card.record->copies.isEmpty() &&
                     !card.record->earlierCopies)
                     return lacks(Lack::leftOut, ui(u"Kopie abgebrochen"_s, u"copy stopped"_s));
+                if (card.record && day.earlier.contains(card.record->id))
+                    return Finding{nameOf(card, day.others), Lack::leftOut,
+                                   reason(ui(u"nicht kopiert"_s, u"not copied"_s)), true};
                 return lacks(Lack::backup, reason(ui(u"nicht kopiert"_s, u"not copied"_s)));
             case CardSituation::copyMissing:
             case CardSituation::holdsMore:
@@ -185,7 +189,14 @@ DayVerdict dayVerdict(const DayAtItsEnd& day) {
     for (const KnownCard& card : day.cards)
         if (const auto finding = judge.finding(card)) findings << *finding;
     DayVerdict verdict;
-    for (const Finding& finding : findings) verdict.reasons << u"%1: %2"_s.arg(finding.card, finding.reason);
+    QMap<QString, Findings> earlier;  // by reason
+    for (const Finding& finding : findings)
+        if (finding.isEarlier)
+            earlier[finding.reason] << finding;
+        else
+            verdict.reasons << u"%1: %2"_s.arg(finding.card, finding.reason);
+    for (auto same = earlier.begin(); same != earlier.end(); ++same)
+        verdict.reasons << u"%1: %2"_s.arg(names(*same, Lack::leftOut), same.key());
     const auto lacks = [&](Lack lack) {
         return std::ranges::find(findings, lack, &Finding::lack) != findings.end();
     };

@@ -5,6 +5,7 @@
 #include "Model/AppSettings.h"
 #include "Model/BackgroundWork.h"
 #include "Model/CardRecords.h"
+#include "Model/DayVerdict.h"
 #include "Model/Notifier.h"
 #include "Platform/Power.h"
 #include "Platform/Preferences.h"
@@ -31,10 +32,15 @@ QSet<QString> drivesWithDamage(const History& history) {
     return drives;
 }
 
-LText withoutSecondCopy(const QList<CardRecord>& cards) {
+LText withoutSecondCopy(const QList<CardRecord>& cards, const ProjectStore& projects) {
     constexpr qsizetype mostNamed = 12;
+    const auto active = projects.active();
     QStringList rolls;
-    for (const CardRecord& card : cards.first(std::min(cards.size(), mostNamed))) rolls << card.roll;
+    for (const CardRecord& card : cards.first(std::min(cards.size(), mostNamed))) {
+        const QString other =
+            otherProject(card.projectID, active ? std::optional(active->id) : std::nullopt, projects);
+        rolls << (other.isEmpty() ? card.roll : u"%1 (%2)"_s.arg(card.roll, other));
+    }
     const qsizetype more = cards.size() - rolls.size();
     const LText names = more > 0 ? text("%1 und %2 weitere", "%1 and %2 more", rolls.join(u", "_s), more)
                                  : LText{rolls.join(u", "_s), rolls.join(u", "_s)};
@@ -64,7 +70,7 @@ Maintenance::Maintenance(AutomationController& controller, DriveList& drives, co
 QList<LText> Maintenance::reminders() const {
     QList<LText> reminders = drivesDue;
     const QList<CardRecord> cards = controller.standings().notYetDoubled();
-    if (!cards.isEmpty()) reminders.prepend(withoutSecondCopy(cards));
+    if (!cards.isEmpty()) reminders.prepend(withoutSecondCopy(cards, *controller.context()->projects));
     return reminders;
 }
 

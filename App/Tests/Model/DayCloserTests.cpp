@@ -274,6 +274,38 @@ TEST_F(DayCloserTests, RemembersThatTheDayWasClosed) {
     EXPECT_TRUE(isClosed());
 }
 
+// It would keep every day of the week open, and be in all of their reports.
+TEST_F(DayCloserTests, ACardOfTheDayBeforeIsNamedOnce) {
+    CardRecord before = card;
+    before.id = QUuid::createUuid();
+    before.roll = "A000";
+    before.createdAt = currentDate() - std::chrono::hours(48);
+    before.day = ShootDay::day(before.createdAt, QTimeZone::systemTimeZone());
+    before.copies.removeLast();
+    queue.context->history->upsert(before);
+    before.id = QUuid::createUuid();
+    before.roll = "Z000";
+    before.createdAt -= std::chrono::hours(48);
+    before.day = ShootDay::day(before.createdAt, QTimeZone::systemTimeZone());
+    queue.context->history->upsert(before);
+    queue.context->history->update([&](HistoryData& data) {
+        data.daysClosedAt = {{queue.project.id.toString(), before.createdAt + std::chrono::hours(1)}};
+    });
+    check(true);
+    closer.writeReport();
+    ASSERT_TRUE(reaches(Step::wrapUp));
+    const DayVerdict verdict = closer.verdict();
+    EXPECT_EQ(verdict.title, ui("Tag gesichert, außer A000.", "Day backed up, except A000."));
+    const QDir reports(queue.folder.path("FILM_A") + "/Z_Kopierbericht");
+    for (const QString& file : reports.entryList({"*Tagesbericht.html"}))
+        EXPECT_FALSE(TestFiles::read(reports.filePath(file)).contains("A000"));
+    closer.finish();
+    ASSERT_TRUE(reaches(Step::done));
+    EXPECT_EQ(closer.verdict(), verdict);
+    EXPECT_GT(queue.context->history->data().daysClosedAt->value(queue.project.id.toString()),
+              before.createdAt + std::chrono::hours(2));
+}
+
 TEST_F(DayCloserTests, ACardThatWasCopiedMeanwhileHasLostNoCopy) {
     CardRecord late = card;
     late.id = QUuid::createUuid();

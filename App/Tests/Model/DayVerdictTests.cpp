@@ -232,6 +232,17 @@ TEST_F(DayVerdictTests, WhatSomebodyDidNotWantIsAWarning) {
     expectExcept("its copy was stopped", "A007");
     day.cards.removeLast();
 
+    CardRecord earlier = SampleCards::done("A007");
+    earlier.copies.removeLast();
+    day.cards.append({.record = earlier, .standing = standingOf(earlier)});
+    day.earlier << earlier.id;
+    expectExcept("it is of another day, and was named there", "A007");
+    day.cards.append(day.cards.last());
+    day.cards.last().record->roll = "A008";
+    expectExcept("there may be many of them", "A007, A008");
+    EXPECT_EQ(dayVerdict(day).reasons, QStringList("A007, A008: " + earlier.notSafeReason()->current()));
+    day.cards.resize(day.cards.size() - 2);
+
     for (const Fate fate : {Fate::leftOut, Fate::removed})
         for (const bool isRead : {true, false}) {
             const CardSight sight{.name = "FX3_B", .fate = fate, .isRead = isRead};

@@ -148,14 +148,15 @@ TEST_F(CardStandingsTests, ListsEachCardOfTheDayOnce) {
     EXPECT_EQ(cards.last().standing.reason->en, "Neither read nor copied. It may be a card.");
 }
 
-// The second drive was away yesterday, and a card went before its copy. A good card of today changes nothing.
+// A copy failed two days ago, and a card went before its copy. A good card of today changes nothing.
 TEST_F(CardStandingsTests, WhatWasNotBackedUpIsStillToBeDoneTheNextDay) {
     const Date then = currentDate() - std::chrono::hours(48);
     const QString day = ShootDay::day(then, QTimeZone::systemTimeZone());
     CardRecord record = copied({"1.mov"});
     record.createdAt = then;
     record.day = day;
-    const VerifiedCopy second = record.copies.takeLast();
+    const auto copies = std::exchange(record.copies, {});
+    record.status = CardStatus::failed;
     history.upsert(record);
     CardRecord today = copied({"2.mov"}, "A002");
     today.cardVolumeUUID = "OTHER";
@@ -168,7 +169,8 @@ TEST_F(CardStandingsTests, WhatWasNotBackedUpIsStillToBeDoneTheNextDay) {
     EXPECT_EQ(listed(), QStringList({"A002", "A001"}));
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
 
-    record.copies << second;
+    record.copies = copies;
+    record.status = CardStatus::verified;
     history.upsert(record);
     EXPECT_EQ(listed(), QStringList("A002"));
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
@@ -183,11 +185,24 @@ TEST_F(CardStandingsTests, WhatWasNotBackedUpIsStillToBeDoneTheNextDay) {
     history.seen.see(pulled);
     EXPECT_EQ(listed(), QStringList({"A002", "PULLED"}));
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
-    // Its day was closed since: "Day backed up, except PULLED."
-    history.update([&](HistoryData& data) {
-        data.daysClosedAt = {{queue.project.id.toString(), then + std::chrono::hours(1)}};
-    });
+    // "Day backed up, except PULLED." That stands there until the day is over, and whatever project it was.
+    const auto closedAt = [&](Date date) {
+        history.update([&](HistoryData& data) {
+            data.daysClosedAt = {{QUuid::createUuid().toString(), date}};
+        });
+    };
+    closedAt(currentDate());
+    EXPECT_EQ(listed(), QStringList({"A002", "PULLED"}));
+    closedAt(then + std::chrono::hours(1));
     EXPECT_EQ(listed(), QStringList("A002"));
+
+    record.copies.clear();
+    record.status = CardStatus::failed;
+    history.upsert(record);
+    EXPECT_EQ(listed(), QStringList("A002")) << "it was named, too";
+    record.furtherDays = {ShootDay::day(then + std::chrono::hours(24), QTimeZone::systemTimeZone())};
+    history.upsert(record);
+    EXPECT_EQ(listed(), QStringList({"A002", "A001"})) << "new clips came after that";
 }
 
 // Until somebody says that they know of it, everything is red.
@@ -270,7 +285,7 @@ TEST_F(CardStandingsTests, ASightThatIsBackedUpSpeaksAgainstNoCopy) {
     EXPECT_EQ(of(first), CardSituation::holdsMore);
 }
 
-// One drive was in the hotel when the day was closed. Since then, no list of a day names the card.
+// One drive was in the hotel that day.
 TEST_F(CardStandingsTests, ACardOfAnEarlierDayWithOneCopyIsNotForgotten) {
     const auto ofDaysAgo = [&](const QString& clip, const QString& roll, int days) {
         CardRecord record = copied({clip}, roll);
@@ -284,9 +299,6 @@ TEST_F(CardStandingsTests, ACardOfAnEarlierDayWithOneCopyIsNotForgotten) {
         for (const CardRecord& card : queue.controller.standings().notYetDoubled()) rolls << card.roll;
         return rolls;
     };
-    history.update([&](HistoryData& data) {
-        data.daysClosedAt = {{queue.project.id.toString(), currentDate() - std::chrono::hours(1)}};
-    });
     copied({"1.mov"}, "B001");
     const CardRecord whole = ofDaysAgo("2.mov", "A001", 1);
     CardRecord half = whole, stopped = ofDaysAgo("3.mov", "A002", 2), emptied = ofDaysAgo("4.mov", "A003", 9);
@@ -296,6 +308,17 @@ TEST_F(CardStandingsTests, ACardOfAnEarlierDayWithOneCopyIsNotForgotten) {
     for (const CardRecord& record : {half, stopped, emptied}) history.upsert(record);
     EXPECT_EQ(named(), QStringList{"A001"});
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle) << "not everything is backed up twice";
+    history.modify(half.id, [](CardRecord& card) { card.projectID = QUuid::createUuid(); });
+    EXPECT_EQ(named(), QStringList{"A001"}) << "the next project has begun";
+    // No row says it again, but the end of the day does.
+    EXPECT_EQ(queue.controller.standings().ofDay(today).size(), 1);
+    EXPECT_EQ(queue.controller.standings().ofDay(today, today).size(), 2);
+    // No further copy helps where the card itself is needed.
+    history.modify(half.id, [](CardRecord& card) {
+        card.issues << Issue(Severity::error, "second-read-mismatch", text("a", "b"));
+    });
+    EXPECT_EQ(queue.controller.standings().ofDay(today).size(), 2);
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
 
     history.upsert(whole);
     EXPECT_EQ(named(), QStringList());

@@ -10,14 +10,21 @@ namespace {
 // A new day does not back up the cards of the days before. Whoever has not cared for one in a week won't.
 constexpr auto stillOpen = std::chrono::hours(24 * 7);
 
+QString weekBefore(const QString& day) {
+    return ShootDay::dayString(ShootDay::date(day) - stillOpen);
+}
+
 // Whether a card still has a clip, a photo or a recording of a record, with the same name and size. Small
 // files do not tell whose they are, unless the record has nothing else: its clips may be of a kind that
 // nobody here knows.
 bool shareFootage(const QMap<QString, quint64>& card, const QMap<QString, quint64>& record) {
     bool hasOther = false;
-    for (auto file = card.begin(); file != card.end(); ++file) {
-        const auto known = record.constFind(file.key());
-        if (known == record.constEnd() || *known != *file) continue;
+    const bool isLonger = card.size() > record.size();
+    const auto& fewer = isLonger ? record : card;
+    const auto& more = isLonger ? card : record;
+    for (auto file = fewer.begin(); file != fewer.end(); ++file) {
+        const auto known = more.constFind(file.key());
+        if (known == more.constEnd() || *known != *file) continue;
         if (MediaTypes::isFootage(file.key())) return true;
         hasOther = true;
     }
@@ -74,6 +81,14 @@ bool isHalfBackedUp(const CardRecord& record) {
     const auto isLost = [](const VerifiedCopy& copy) { return copy.lostAt.has_value(); };
     return record.status != CardStatus::copying && !record.copies.isEmpty() &&
            std::ranges::none_of(record.copies, isLost) && record.driveCount() < 2;
+}
+
+// Whether a second copy is all that it lacks. Everything else needs the card.
+bool lacksOnlyACopy(const CardRecord& record) {
+    CardRecord doubled = record;
+    doubled.copies << VerifiedCopy{.physicalIdentity = u"another"_s};
+    return record.status == CardStatus::verified && isHalfBackedUp(record) &&
+           situationOf(doubled) != CardSituation::incomplete;
 }
 
 LText mayHoldMore(bool isThere) {
@@ -172,12 +187,14 @@ std::optional<CardStanding> CardStandings::seenSince(const CardRecord& record) c
         return other.id != record.id && History::isLater(other, record);
     };
     for (const CardSight& sight : history.seen.cards()) {
-        if (!isOnSameCard(sight, record) || history.backupOf(sight)) continue;
+        if (!isOnSameCard(sight, record)) continue;
         // What nobody could read is taken for what was last known to be on the card.
-        const bool isLast = std::ranges::none_of(others, [&](const CardRecord& other) {
+        const auto isAnother = [&](const CardRecord& other) {
             return isLater(other) && !shareFootage(listing(other), record.files);
-        });
-        if (sight.isRead ? !shareFootage(sight.files, record.files) : !isLast) continue;
+        };
+        if (sight.isRead ? !shareFootage(sight.files, record.files) || history.backupOf(sight)
+                         : std::ranges::any_of(others, isAnother))
+            continue;
         for (const CardItemPtr& item : board.items())
             if (item->state().sight == sight.id && item->state().stage != PipelineStage::cancelled)
                 return standing(item->state(), mayHoldMore(true));
@@ -235,14 +252,12 @@ bool CardStandings::isThere(const CardSight& sight) const {
 
 QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QString>& until) const {
     const History& history = *board.context->history;
-    const QString weekBefore = ShootDay::dayString(ShootDay::date(day) - stillOpen);
-    // A day that was closed has named what its crew left out.
-    const auto wasNamed = [closedAt = history.data().daysClosedAt.value_or(QMap<QString, Date>())](
-                              const std::optional<QUuid>& project, Date since) {
-        const auto closed = closedAt.constFind(project.value_or(QUuid()).toString());
-        return closed != closedAt.constEnd() && since < *closed;
-    };
     const QTimeZone zone = QTimeZone::systemTimeZone();
+    // Whoever closed an earlier day was told what lacked then, whatever its project. On the day itself, the
+    // last sentence stays as it was.
+    Date closedAt{};
+    for (const Date date : history.data().daysClosedAt.value_or(QMap<QString, Date>()))
+        if (ShootDay::day(date, zone) < day) closedAt = std::max(closedAt, date);
     const QString last = until.value_or(day);
     QList<KnownCard> found;
     QSet<QUuid> listed, sights;
@@ -277,11 +292,16 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
         if (const auto record = recordElsewhere(history, card); record && !isSafe(of(*record).situation))
             there << record->id;
     }
-    const CardDays week(weekBefore, day);
+    const CardDays week(weekBefore(day), day);
     const auto isStillOpen = [&](const CardRecord& record) {
-        return week.contain(record) && situationOf(record) == CardSituation::incomplete &&
-               !wasNamed(record.projectID, record.createdAt) &&
-               of(record).situation == CardSituation::incomplete;
+        if (!week.contain(record) || situationOf(record) != CardSituation::incomplete) return false;
+        // It may have been safe then, and got new clips since.
+        const bool wentOn = record.furtherDays || record.earlierCopies;
+        const bool wasNamed = record.createdAt < closedAt && !wentOn;
+        // One line names all that notYetDoubled() knows: who works with one drive has many. The end of a day
+        // names each once.
+        const bool isInLine = !until && lacksOnlyACopy(record);
+        return !wasNamed && !isInLine && of(record).situation == CardSituation::incomplete;
     };
     const auto isOfDay = [&](const CardRecord& record) {
         return days.contain(record) || there.contains(record.id) ||
@@ -298,9 +318,9 @@ QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QS
     // What was seen and not copied. Where its card has a record of the day, that one says so. The last card
     // of a night may be inserted in the morning, and may never have been read.
     for (const CardSight& sight : history.seen.cards()) {
-        const bool isOpen = sight.fate == CardFate::removed && !sight.isPutAway.value_or(false) &&
-                            !wasNamed(sight.projectID, sight.seenAt);
-        const bool isOver = sight.day < (isOpen ? weekBefore : day) && !isThere(sight);
+        const bool isOpen =
+            sight.fate == CardFate::removed && !sight.isPutAway.value_or(false) && sight.seenAt >= closedAt;
+        const bool isOver = sight.day < (isOpen ? weekBefore(day) : day) && !isThere(sight);
         if (sights.contains(sight.id) || isOver || (sight.day > last && sight.isRead)) continue;
         const bool isTold = std::ranges::any_of(found, [&](const KnownCard& card) {
             return card.record && isOnSameCard(sight, *card.record) && !isSafe(card.standing.situation) &&
@@ -355,9 +375,13 @@ const QList<CardRecord>& CardStandings::halfBackedUp() const {
     const quint64 revision = history.revision();
     if (halves.history == revision && halves.project == project) return halves.cards;
     halves = {.history = revision, .project = project};
-    if (project)
-        for (const CardRecord& record : history.cards(*project))
-            if (isHalfBackedUp(record) && !history.laterBackup(record)) halves.cards << record;
+    const QString today = ShootDay::day(board.context->clock->now(), QTimeZone::systemTimeZone());
+    const CardDays week(weekBefore(today), today);
+    const QList<CardRecord> records = history.cards();
+    for (const CardRecord& record : records)
+        if (isHalfBackedUp(record) && (record.projectID == project || week.contain(record)) &&
+            !history.laterBackup(record))
+            halves.cards << record;
     return halves.cards;
 }
 

@@ -54,11 +54,11 @@ public:
 
     // The cards of a shooting day, whatever their project, the newest first: those that were copied on it,
     // that were seen on it and not copied, and all that are still in a reader. What was not backed up in the
-    // week before is still to be done. A night that is closed in the morning goes on until the next day.
+    // week before is still to be done. `until` is for the end of a day: a night may be closed in the morning.
     QList<KnownCard> ofDay(const QString& day, const std::optional<QString>& until = std::nullopt) const;
 
-    // Cards of the active project that have a copy and no second one, say because a drive was elsewhere, and
-    // that are no longer listed today.
+    // Cards that have a copy and no second one, say because a drive was elsewhere, and that are no longer
+    // listed today: those of the active project, and of the others from the week before.
     QList<CardRecord> notYetDoubled() const;
 
     // Everything that is to do today at a glance. Green only when every card is known to be safe.
@@ -77,7 +77,7 @@ private:
 
     const CardBoard& board;
 
-    const QList<CardRecord>& halfBackedUp() const;  // cards of the active project
+    const QList<CardRecord>& halfBackedUp() const;  // also those of today
     // Many ask, and each time the whole project would be gone through.
     struct Halves {
         std::optional<quint64> history;  // its revision

@@ -99,6 +99,9 @@ CardComparison CardComparison::of(const CardRecord& record, const ScanResult& ca
 // Both lists are in the order of the names. The rows of a long history ask this at once.
 bool CardComparison::isBackedUp(const QMap<QString, quint64>& files, const std::optional<QString>& dates,
                                 const CardRecord& backup) {
+    // Nearly all records of a card lack one of the names, which takes no time to see.
+    const auto isMissing = [&](const QString& file) { return !backup.files.contains(file); };
+    if (std::any_of(files.keyBegin(), files.keyEnd(), isMissing)) return false;
     const auto seenDates = FileDates::unpack(dates, files.size());
     const auto copiedDates = FileDates::unpack(backup.fileDates, backup.files.size());
     if (seenDates.isEmpty() || copiedDates.isEmpty()) return false;

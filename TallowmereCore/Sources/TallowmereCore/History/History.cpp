@@ -340,7 +340,7 @@ std::optional<CardRecord> History::laterBackup(const CardRecord& record) const {
 std::optional<CardRecord> History::backupOf(const CardSight& sight) const {
     if (sight.isRead)
         for (const CardRecord& record : cardsOf(sight.volumeUUID, sight.name))
-            if (record.isBackedUp() && CardComparison::isBackedUp(sight.files, sight.fileDates, record))
+            if (CardComparison::isBackedUp(sight.files, sight.fileDates, record) && record.isBackedUp())
                 return record;
     return std::nullopt;
 }
