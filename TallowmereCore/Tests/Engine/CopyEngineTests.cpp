@@ -124,6 +124,11 @@ TEST_F(CopyEngineTest, ReplacesWhatTheCardHadBeforeAndKeepsIt) {
     const QString checksum = Hashing::hash(old, HashAlgorithm::md5);
     JobState job = newJob();
     job.olderVersions = {{"index.xml", {{{"xxh64", "another"}}, {{"md5", checksum}}}}};
+    // The camera has no clock: the old index is no damaged new one.
+    const auto index = std::ranges::find(clips, "index.xml", &TestFile::path);
+    TestFiles::setModified(copy(drive1, "index.xml"), index->modified);
+    const QByteArray present = TestFiles::read(card + "/index.xml");
+    provedBefore = {{"index.xml", {{"xxh64", Hashing::hash(present, HashAlgorithm::xxh64)}}}};
     run(job);
     EXPECT_EQ(codes(job), "conflict");
     EXPECT_EQ(status(job, "index.xml"), DestFileStatus::verified);

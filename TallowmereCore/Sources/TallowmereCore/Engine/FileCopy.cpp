@@ -249,13 +249,13 @@ void FileCopy::noteExisting(const Part& part, const Hashes& hashes) {
     } else if (existing.isPlainFile && part.target.badCopy == hash) {
         if (replace({}))
             note([file = file, destination](JobRecorder& job) { job.ownCopyReplaced(file, destination); });
+    } else if (existing.isPlainFile && isOlderVersion(existing.hashes)) {
+        replace(SetAside::placeOf(file.relativePath, hash));
     } else if (isOurs && keptDate) {
         // Some programs write into clips and keep their dates. Such a file has another size, and stays.
         if (replace(existing.size == file.size ? QString() : SetAside::placeOf(file.relativePath, hash)))
             note(
                 [file = file, destination](JobRecorder& job) { job.decayedCopyReplaced(file, destination); });
-    } else if (existing.isPlainFile && isOlderVersion(existing.hashes)) {
-        replace(SetAside::placeOf(file.relativePath, hash));
     } else {
         note([file = file, destination, hash, isOurs](JobRecorder& job) {
             job.conflict(file, destination, hash, isOurs);
