@@ -63,6 +63,7 @@ void keepEdited(const HeldFolder& folder, const QString& path, const std::option
     const QString place = SetAside::placeOf(path, QString::number(date));
     folder.makeFolder(Paths::parent(place));
     WholeFile::copy(folder.heldPath() + u'/' + path, folder, place, true, onBlock);
+    AppLog::write(u"%1 in %2 was changed by somebody, kept as %3"_s.arg(path, folder.path(), place));
 }
 
 }  // namespace
