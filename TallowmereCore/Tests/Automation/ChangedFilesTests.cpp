@@ -2,10 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <QFile>
+#include <future>
+
 #include "Files/RawIO.h"
 #include "History/FileDates.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
+#include "Platform/DriveReader.h"
 
 namespace {
 
@@ -47,6 +51,29 @@ TEST(ChangedFiles, ACopyIsOnlyWhatWasCopied) {
         ChangedFiles::find(*queue.context);
         EXPECT_EQ(history.record(record.id)->copies.first().damagedAt.has_value(), one.isDamaged) << one.what;
     }
+}
+
+// Nobody comes back to it for its next copy.
+TEST(ChangedFiles, LetsGoOfADriveThatIsBeingEjected) {
+    TestQueue queue;
+    const auto copied = [&](const QString& roll, qint64 size) {
+        const QString path = queue.drive.mountPath + u'/' + roll + u"/T001.WAV"_s;
+        TestFiles::write(path, {});
+        EXPECT_TRUE(QFile::resize(path, size));
+        CardRecord record{
+            .roll = roll,
+            .copies = {{.volumeUUID = queue.drive.uuid, .pathInVolume = roll, .verifiedAt = Date{}}},
+            .files = {{u"T001.WAV"_s, quint64(size)}},
+            .fileHashes = {{u"T001.WAV"_s, u"another"_s}},
+            .fileDates = FileDates::pack({{u"T001.WAV"_s, 1}})};
+        queue.context->history->upsert(record);
+        return record.id;
+    };
+    const QUuid small = copied(u"A001"_s, 1), large = copied(u"A002"_s, 4LL << 30);
+    auto look = std::async(std::launch::async, [&] { ChangedFiles::find(*queue.context); });
+    while (look.wait_for(10ms) != std::future_status::ready) DriveReader::sendAway({queue.drive.mountPath});
+    for (const QUuid& record : {small, large})
+        EXPECT_FALSE(queue.context->history->record(record)->copies.first().damagedAt);
 }
 
 }  // namespace
