@@ -16,6 +16,7 @@
 #include "Files/SupportLock.h"
 #include "Model/AppModel.h"
 #include "Platform/Host.h"
+#include "Platform/Memory.h"
 #include "Shell/AppShell.h"
 #include "Shell/DemoPicture.h"
 #include "Shell/OpeningWindow.h"
@@ -77,6 +78,7 @@ int giveUp(const QString& reason) {
 }  // namespace
 
 int main(int argc, char** argv) {
+    Memory::keepLittle();
     const QByteArray token = SecondStart::takeToken();  // Qt removes it
     const auto usual = qInstallMessageHandler(explainMissingDisplay);
     Application app(argc, argv);

@@ -81,7 +81,7 @@ bool isBeingRead(const CardState& card) {
     return card.stage == PipelineStage::detected && (!card.prepared || card.prepared->scan.files.isEmpty());
 }
 
-QList<Notice> cardNotices(const CardState& card, Date now) {
+QList<Notice> cardNotices(const CardState& card, Date now, bool isAutomationOn) {
     QList<Notice> notices;
     if (isBeingRead(card))
         notices << Notice{.id = reading,
@@ -112,6 +112,12 @@ QList<Notice> cardNotices(const CardState& card, Date now) {
                 u"This card was inserted before Vasterline started. It only starts on click."_s),
             .symbol = Symbol::info,
             .color = DS::warn};
+    else if (!isAutomationOn && waitsForStart(card) && !card.knownBackup() && !card.hasCopies() &&
+             !isUnknown(card))
+        notices << Notice{.id = launch,
+                          .text = ui(u"Die Automatik ist aus. Die Karte startet nur auf Klick."_s,
+                                     u"Automation is off. The card only starts on click."_s),
+                          .symbol = Symbol::automationOff};
     if (waitsForStart(card) && !card.countdown && !card.knownBackup() && !card.hasCopies() && card.prepared &&
         card.prepared->destinations.size() == 1)
         notices << Notice{

@@ -8,7 +8,7 @@
 bool isBeingRead(const CardState& card);
 
 // Why a card waits, what was found out about it, and what goes wrong while it is copied.
-QList<Notice> cardNotices(const CardState& card, Date now);
+QList<Notice> cardNotices(const CardState& card, Date now, bool isAutomationOn = true);
 
 // Copies of the card that were found on the drives.
 struct ExistingCopiesContent {

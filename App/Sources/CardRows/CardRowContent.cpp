@@ -23,6 +23,15 @@ QString headline(const QString& roll, const QString& camera, const CardVisualSta
     return parts.join(u", "_s);
 }
 
+// Somebody's films on a backup drive look like those on a card without a camera's folders. Once it was copied
+// as a card, it can take no backups any more.
+bool mayBeBackupDrive(const CardRowState& state) {
+    const CardState& card = state.card;
+    if (!state.isDrive || !card.prepared || card.isRunning() || card.result || card.queued) return false;
+    const CardPlan& plan = card.prepared->plan;
+    return plan.card.family == CardFamily::unknown && !plan.previous;
+}
+
 }  // namespace
 
 CardRowContent notCopiedRow(const KnownCard& card, bool isThere, bool hasNamesake,
@@ -75,7 +84,7 @@ CardRowContent cardRow(const CardRowState& state) {
     content.headline =
         headline(content.roll, cameraLine(card.cameraName(), state.otherProject), content.state);
     content.progress = copyBars(card, state.volumes);
-    content.notices = cardNotices(card, state.now);
+    content.notices = cardNotices(card, state.now, state.isAutomationOn);
     if (standing.situation == CardSituation::doubtful)
         content.notices << Notice{.id = -1,  // none of the card's own
                                   .text = standing.reason->current(),
@@ -91,5 +100,14 @@ CardRowContent cardRow(const CardRowState& state) {
                 : ui(u"Kopie startet in %1 s"_s, u"Copy starts in %1 s"_s, *card.countdown);
     content.canTest = state.canTest;
     content.buttons = cardButtons(card);
+    if (mayBeBackupDrive(state) && !content.buttons.isEmpty())
+        content.notices << Notice{
+            .id = -2,
+            .text = ui(
+                u"Ist das eine Platte für deine Sicherungen? Dann „%1“ anklicken und danach oben „Als Ziel nehmen“."_s,
+                u"Is this a drive for your backups? Then click “%1”, and after that “Use as destination” above."_s,
+                content.buttons.first().text),
+            .symbol = Symbol::drive,
+            .color = DS::warn};
     return content;
 }

@@ -16,6 +16,8 @@ struct CardRowState {
     GlobalSettings global;
     QStringList lockTestedModels;  // cameras on which the card lock is known to work
     bool canTest = false;          // readers and drives, right now
+    bool isAutomationOn = true;    // cards start by themselves
+    bool isDrive = false;          // as far as the system tells: it could take backups
     Date now = currentDate();
 };
 

@@ -18,6 +18,8 @@ QString otherProject(const AppModel& model, const std::optional<QUuid>& project)
 
 CardRowContent cardRow(const AppModel& model, const CardState& card) {
     const CardItemPtr item = model.controller.item(card.id);
+    const bool isDrive = card.volume && card.volume->uuid && !card.volume->isDiskImage &&
+                         model.drives.backupCandidates().contains(*card.volume->uuid);
     return cardRow({.card = card,
                     .otherProject = otherProject(
                         model, card.prepared ? std::optional(card.prepared->projectID) : std::nullopt),
@@ -25,7 +27,9 @@ CardRowContent cardRow(const AppModel& model, const CardState& card) {
                     .volumes = model.drives.volumes(),
                     .global = model.settings.global(),
                     .lockTestedModels = LockModels::tested(),
-                    .canTest = !model.deviceTest.isBlocked()});
+                    .canTest = !model.deviceTest.isBlocked(),
+                    .isAutomationOn = model.controller.automationOn(),
+                    .isDrive = isDrive});
 }
 
 CardItemPtr leftOutItem(const AppModel& model, const QUuid& sight) {

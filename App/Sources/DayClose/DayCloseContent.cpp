@@ -1,5 +1,6 @@
 #include "DayClose/DayCloseContent.h"
 
+#include "Components/DamagedCopies.h"
 #include "Design/Counts.h"
 #include "Design/Fmt.h"
 #include "History/CardDays.h"
@@ -103,6 +104,9 @@ std::optional<DayCloseContent::Result> resultOf(const DayCloser::State& closing)
     result.explanation = ui(
         u"Die Karten werden dafür nicht gebraucht: geprüft wird gegen die Prüfsummen, die beim Kopieren gespeichert wurden."_s,
         u"The cards are not needed: the drives are checked against the checksums saved while copying."_s);
+    const bool isAnyDamaged = std::ranges::any_of(
+        closing.check->checks, [](const auto& check) { return check.result && !check.passed(); });
+    if (isAnyDamaged) result.explanation = damagedCopiesHelp();
     if (closing.sync) addSound(*closing.sync, result);
     return result;
 }

@@ -1,5 +1,6 @@
 #include "Drives/CheckSection.h"
 
+#include "Components/DamagedCopies.h"
 #include "Components/SafeBanner.h"
 #include "Design/Boxes.h"
 #include "Design/Button.h"
@@ -93,6 +94,9 @@ CheckSectionContent checkSection(const CheckSectionState& state) {
     for (const DriveChecks::Run& check : state.checks)
         for (const LText& problem : check.result->problems)
             content.findings << checkFinding(check.name, problem);
+    if (std::ranges::any_of(checks, [](const auto& check) { return check.result->hasDifferences(); }))
+        content.findings << CheckFindingContent{
+            .symbol = Symbol::info, .color = DS::textSecondary, .title = damagedCopiesHelp()};
     for (int i = 0; i < content.findings.size(); ++i) content.findings[i].id = i;
     return content;
 }

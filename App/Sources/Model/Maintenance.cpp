@@ -31,6 +31,21 @@ QSet<QString> drivesWithDamage(const History& history) {
     return drives;
 }
 
+LText withoutSecondCopy(const QList<CardRecord>& cards) {
+    constexpr qsizetype mostNamed = 12;
+    QStringList rolls;
+    for (const CardRecord& card : cards.first(std::min(cards.size(), mostNamed))) rolls << card.roll;
+    const qsizetype more = cards.size() - rolls.size();
+    const LText names = more > 0 ? text("%1 und %2 weitere", "%1 and %2 more", rolls.join(u", "_s), more)
+                                 : LText{rolls.join(u", "_s), rolls.join(u", "_s)};
+    return text(
+        u"Noch nicht doppelt gesichert, nicht formatieren: %1. Beide Platten anschließen und die "
+        "Karten noch einmal einstecken, oder unter „Platten prüfen“ von Platte zu Platte kopieren."_s,
+        u"Not backed up twice yet, do not format: %1. Connect both drives and insert the cards again, "
+        "or copy from drive to drive under “Check drives”."_s,
+        names);
+}
+
 }  // namespace
 
 Maintenance::Maintenance(AutomationController& controller, DriveList& drives, const AppSettings& settings,
@@ -44,6 +59,13 @@ Maintenance::Maintenance(AutomationController& controller, DriveList& drives, co
     connect(&controller, &Observable::changed, this, [this] {
         if (work && isCardThere()) stopIdleCheck();
     });
+}
+
+QList<LText> Maintenance::reminders() const {
+    QList<LText> reminders = drivesDue;
+    const QList<CardRecord> cards = controller.standings().notYetDoubled();
+    if (!cards.isEmpty()) reminders.prepend(withoutSecondCopy(cards));
+    return reminders;
 }
 
 void Maintenance::maintenance() {
@@ -72,7 +94,7 @@ void Maintenance::remind(const QList<ProjectDestination>& due) {
             "and shows whether everything is still unchanged."_s,
             drive.name);
     }
-    if (std::exchange(reminders_, texts) != texts) emit changed();
+    if (std::exchange(drivesDue, texts) != texts) emit changed();
     const QString today = CardRecords::today();
     if (due.isEmpty() || Preferences::reminder.value(today)) return;
     Preferences::reminder.set(true, today);

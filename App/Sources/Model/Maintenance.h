@@ -6,14 +6,14 @@ class AppSettings;
 class BackgroundWork;
 class Notifier;
 
-// Looks after the backup drives: reminds of those that were not read again for long, and reads one again
-// while nobody uses the computer.
+// Looks after the backup drives: reminds of those that were not read again for long and of cards that still
+// lack their second copy, and reads a drive again while nobody uses the computer.
 class Maintenance : public Observable {
 public:
     Maintenance(AutomationController& controller, DriveList& drives, const AppSettings& settings,
                 BackgroundWork& backgroundWork, Notifier& notifier);
 
-    const QList<LText>& reminders() const { return reminders_; }
+    QList<LText> reminders() const;
     // The drive that is being read again now.
     const std::optional<QString>& idleCheckRunning() const { return idleCheckRunning_; }
 
@@ -35,7 +35,7 @@ private:
     const AppSettings& settings;
     BackgroundWork& backgroundWork;
     Notifier& notifier;
-    QList<LText> reminders_;
+    QList<LText> drivesDue;  // a sentence for each
     std::optional<QString> idleCheckRunning_;
     std::shared_ptr<CancelToken> cancel = std::make_shared<CancelToken>();
     std::shared_ptr<void> work;                                  // while it runs

@@ -90,6 +90,36 @@ TEST_F(CardRowTests, SaysWhyAnUnknownCardDoesNotStart) {
     EXPECT_EQ(notices(), QStringList());
 }
 
+TEST_F(CardRowTests, SaysThatTheAutomationIsOff) {
+    state.isAutomationOn = false;
+    EXPECT_EQ(notices(), QStringList{u"Automation is off. The card only starts on click."_s});
+    card.foundAtLaunch = true;  // it would not start in any case, and that is said already
+    EXPECT_EQ(notices().size(), 1);
+    card.foundAtLaunch = false;
+    card.queued = true;
+    EXPECT_EQ(notices(), QStringList());
+}
+
+// With last year's films on it. Nobody who starts in a hurry shall make a card of it.
+TEST_F(CardRowTests, SaysHowABackupDriveWithClipsBecomesOne) {
+    const auto hint = [&](const QString& button) {
+        return notices().contains(
+            u"Is this a drive for your backups? Then click “%1”, and after that “Use as "
+            u"destination” above."_s.arg(button));
+    };
+    plan.card.family = CardFamily::unknown;
+    EXPECT_FALSE(hint(u"Don't copy"_s));
+    state.isDrive = true;
+    EXPECT_TRUE(hint(u"Don't copy"_s));
+    card.stage = Stage::failed;  // no drive is there yet
+    EXPECT_TRUE(hint(u"Remove"_s));
+    card.stage = Stage::copying;
+    EXPECT_FALSE(hint(u"Cancel copy …"_s));
+    card.stage = Stage::waiting;
+    plan.card.family = CardFamily::braw;
+    EXPECT_FALSE(hint(u"Don't copy"_s));
+}
+
 // Whoever starts it by a click shall know, as whoever sees it count down.
 TEST_F(CardRowTests, SaysThatACardGoesToOneDriveOnly) {
     card.prepared->destinations.resize(1);

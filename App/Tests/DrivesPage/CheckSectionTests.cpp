@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Components/DamagedCopies.h"
 #include "Drives/DriveChoices.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/Preferences.h"
@@ -68,6 +69,8 @@ TEST_F(CheckSectionTests, SaysInOneSentenceWhatWasFound) {
     }
     EXPECT_EQ(checkSection({.checks = {run("A", passed)}, .folder = run("F", damaged)}).summary->detail,
               "6 files · 3 MB");
+    EXPECT_EQ(checkSection({.checks = {run("A", damaged)}}).findings.last().title, damagedCopiesHelp());
+    EXPECT_TRUE(checkSection({.checks = {run("A", passed)}}).findings.isEmpty());
     EXPECT_FALSE(checkSection({.drives = {drive("A")}}).summary);
 }
 

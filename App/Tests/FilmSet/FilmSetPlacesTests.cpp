@@ -80,6 +80,12 @@ protected:
                 compare(u"the history"_s, card.name(), model->records.state(*card.record).word(),
                         card.standing);
             }
+            if (model->controller.worstStatus() == TrafficLight::safe && !isSafe(card.standing.situation) &&
+                card.standing.situation != CardSituation::replaced)
+                found << u"the light is green beside "_s + card.name();
+        }
+        // Phones and Today leave safe cards of other projects out.
+        for (const KnownCard& card : model->records.listedToday()) {
             const bool isOnPhone =
                 std::ranges::any_of(onPhone.jobs,
                                     [&](const RemoteJob& job) {
@@ -90,9 +96,6 @@ protected:
                     return tile.statusText == CardVisualState::of(card.standing).word();
                 });
             if (!isOnPhone) found << u"phones say something else of "_s + card.name();
-            if (model->controller.worstStatus() == TrafficLight::safe && !isSafe(card.standing.situation) &&
-                card.standing.situation != CardSituation::replaced)
-                found << u"the light is green beside "_s + card.name();
         }
         return found;
     }

@@ -169,6 +169,12 @@ protected:
 }  // namespace
 
 TEST_F(FilmSetRoad, TheScreenSaysWhatIsTrue) {
+    set->connectAll();
+    const auto isReady = [&] {
+        clicks(u"Later"_s);  // the day plan lies over the cards
+        return app->texts().contains(u"Start all"_s);
+    };
+    ASSERT_TRUE(eventually(isReady, 120s)) << app->texts().toStdString();
     copyAll();
     settle();
     check();

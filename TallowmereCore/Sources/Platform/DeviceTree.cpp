@@ -32,6 +32,13 @@ QStringList entries(const QString& folder) {
     return QDir(folder).entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
 }
 
+// As it is written. The system's links lead straight to their folders, and are read for every disk and mount.
+QString linkTarget(const QString& path) {
+    std::error_code isNone;
+    return QFile::decodeName(
+        std::filesystem::read_symlink(QFile::encodeName(path).toStdString(), isNone).c_str());
+}
+
 // The device's own folder and those of everything it is attached to, nearest first.
 QStringList chain(QString folder) {
     QStringList folders;
@@ -129,14 +136,14 @@ std::optional<QString> serialNumber(const QString& disk) {
 }  // namespace
 
 QString DeviceTree::folder(const QString& name) const {
-    return QFileInfo(root + u"/sys/class/block/"_s + name).canonicalFilePath();
+    const QString classes = root + u"/sys/class/block/"_s;
+    const QString target = linkTarget(classes + name);
+    return target.isEmpty() ? QFileInfo(classes + name).canonicalFilePath()
+                            : QDir::cleanPath(QDir(classes).filePath(target));
 }
 
 QString DeviceTree::nameOf(const QString& number) const {
-    // A link to the device's folder, whose name it is. Asked for every mount, so it is only read.
-    std::error_code isNone;
-    const std::filesystem::path link(QFile::encodeName(root + u"/sys/dev/block/"_s + number).toStdString());
-    return QFile::decodeName(std::filesystem::read_symlink(link, isNone).filename().c_str());
+    return Paths::name(linkTarget(root + u"/sys/dev/block/"_s + number));
 }
 
 DeviceContent DeviceTree::content(const QString& name) const {

@@ -99,6 +99,15 @@ TEST_F(AutoDestinationsTest, TakesNewDrivesWhileSomeAreMissing) {
     EXPECT_EQ(assign({u"A"_s, u"B"_s}), (QStringList{u"A"_s, u"B"_s}));
 }
 
+TEST_F(AutoDestinationsTest, TwoVolumesOfOneDriveLeaveAPlace) {
+    for (const auto& name : {u"A"_s, u"B"_s})
+        connect(name, [](VolumeInfo& volume) { volume.physicalIdentity = u"ONE"_s; });
+    connect(u"C"_s);
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}), (QStringList{u"A"_s, u"B"_s}));
+    facts.addFreshDrive(u"C"_s);
+    EXPECT_EQ(assign({u"A"_s, u"B"_s}), (QStringList{u"A"_s, u"C"_s}));
+}
+
 TEST_F(AutoDestinationsTest, KeepsDrivesThatCannotBeUsedForTheMoment) {
     connect(u"A"_s, [](VolumeInfo& volume) { volume.isReadOnly = true; });
     EXPECT_EQ(assign({u"A"_s}), QStringList{u"A"_s});
@@ -131,6 +140,11 @@ TEST_F(AutoDestinationsTest, NewDrivesTakeThePlacesOfFullOnes) {
     EXPECT_EQ(next(), (QStringList{u"A"_s, u"B"_s, u"C"_s}));
     plugIn(u"D"_s);
     EXPECT_EQ(next(), (QStringList{u"C"_s, u"D"_s}));
+
+    // New ones that may be cards are only taken with a click each.
+    const QStringList all{u"A"_s, u"B"_s, u"C"_s, u"D"_s};
+    EXPECT_EQ(assign(all, 5 * GB), all);  // it fits
+    EXPECT_EQ(assign(all, 15 * GB), (QStringList{u"C"_s, u"D"_s}));
 }
 
 // In the morning the drives of yesterday are connected, and a new one with them.

@@ -134,19 +134,24 @@ TEST(AutomationController, StartsACardOnlyWhereItFits) {
         queue.finish(card, CardStatus::verified);
 }
 
-// It was planned when there was room.
+// B001 was planned when there was room.
+LText fillDrive(TestQueue& queue) {
+    queue.drive.available = 500;
+    queue.volumes->set(queue.drive);
+    const Issue full(Severity::error, "space", text("Zu wenig Platz", "Not enough space"));
+    queue.set({.name = u"B001"_s, .problem = full});
+    return full.message;
+}
+
 TEST(AutomationController, ACardIsPlannedAgainWhenOthersHaveFilledTheDrives) {
     TestQueue queue;
     const auto first = queue.add({.name = u"A001"_s}), second = queue.add({.name = u"B001"_s}),
                third = queue.add({.name = u"C001"_s, .bytes = 10});
     for (const auto& card : {first, second, third}) queue.controller.startNow(card);
     EXPECT_TRUE(happens([&] { return queue.isCopying(first); }));
-    queue.drive.available = 500;
-    queue.volumes->set(queue.drive);
-    const Issue full(Severity::error, "space", text("Zu wenig Platz", "Not enough space"));
-    queue.set({.name = u"B001"_s, .problem = full});
+    const LText full = fillDrive(queue);
     queue.finish(first, CardStatus::verified);
-    EXPECT_TRUE(happens([&] { return second->state().message == full.message; }));
+    EXPECT_TRUE(happens([&] { return second->state().message == full; }));
     EXPECT_EQ(second->state().stage, Stage::failed);
     EXPECT_TRUE(happens([&] { return queue.isCopying(third); }));  // fits, and keeps its turn
 
@@ -160,6 +165,32 @@ TEST(AutomationController, ACardIsPlannedAgainWhenOthersHaveFilledTheDrives) {
     EXPECT_TRUE(happens([&] { return queue.isCopying(second); }));
     EXPECT_EQ(queue.preparations(second), before + 1);
     queue.finish(second, CardStatus::verified);
+}
+
+// Before it is read, nobody knows which drives have room for it.
+TEST(AutomationController, ACardWithoutRoomIsPlannedOnceMore) {
+    TestQueue queue;
+    const Issue full(Severity::error, "space", text("Zu wenig Platz", "Not enough space"));
+    const auto card = queue.add({.name = u"A001"_s, .problem = full});
+    EXPECT_TRUE(happens([&] { return card->state().stage == Stage::failed; }));
+    EXPECT_EQ(queue.preparations(card), 2);
+}
+
+TEST(AutomationController, ADriveThatHasGoneHasNoRoom) {
+    TestQueue queue;
+    const auto first = queue.add({.name = u"A001"_s}), second = queue.add({.name = u"B001"_s});
+    second->change([&](CardState& card) {
+        VolumeInfo gone = queue.drive;
+        gone.uuid = u"GONE"_s;
+        gone.mountPath = queue.folder.path(u"gone"_s);
+        card.prepared->destinations << MountedDestination{.volume = gone};
+    });
+    queue.controller.startNow(first);
+    queue.controller.startNow(second);
+    EXPECT_TRUE(happens([&] { return queue.isCopying(first); }));
+    const LText full = fillDrive(queue);
+    queue.finish(first, CardStatus::verified);
+    EXPECT_TRUE(happens([&] { return second->state().message == full; }));
 }
 
 TEST(AutomationController, CountsDownUnlessTheUserIsBusyWithTheCard) {
@@ -271,6 +302,35 @@ TEST(AutomationController, PlansWithADriveThatWokeUpLate) {
     EXPECT_TRUE(happens([&] { return queue.preparations(card) == 2; }));
     EXPECT_FALSE(queue.controller.destinationNote());
     queue.settled(card);
+}
+
+// No card could be copied with both.
+TEST(AutomationController, ASecondVolumeOfTheSameDriveIsNoSecondDrive) {
+    TestQueue queue;
+    const auto drives = [&] {
+        return queue.context->projects->project(queue.project.id)->destinations.size();
+    };
+    const auto connect = [&](const QString& name, const QString& identity) {
+        const VolumeInfo volume{.mountPath = queue.folder.path(name),
+                                .name = name,
+                                .uuid = name,
+                                .physicalIdentity = identity,
+                                .isDiskImage = true,
+                                .capacity = 1'000'000'000'000,
+                                .available = 1'000'000'000'000};
+        queue.volumes->set(volume);
+        return volume;
+    };
+    queue.context->setTreatDiskImagesAsSeparateDevices(true);
+    const qsizetype before = drives();
+    queue.controller.useAsDestination(connect(u"BACKUP1"_s, u"ONE"_s));
+    EXPECT_TRUE(happens([&] { return drives() == before + 1; }));
+    queue.controller.useAsDestination(connect(u"BACKUP2"_s, u"ONE"_s));
+    EXPECT_TRUE(happens([&] { return queue.controller.destinationNote().has_value(); }));
+    EXPECT_EQ(drives(), before + 1);
+    queue.controller.useAsDestination(connect(u"OTHER"_s, u"TWO"_s));
+    EXPECT_TRUE(happens([&] { return drives() == before + 2; }));
+    EXPECT_FALSE(queue.controller.destinationNote());
 }
 
 // Cameras record to SSDs that look like backup drives.

@@ -62,6 +62,22 @@ TEST(CardPreparation, KnowsWhatIsWrongWithTheDrives) {
               "Fixed destination is excluded in Settings: FIRST.");
 }
 
+TEST(CardPreparation, AFullDriveKeepsNoCardFromTwoOthers) {
+    NEEDS_DISKS();
+    TestProduction film;
+    TestDrive card({.name = "A001"}), full({.name = "FULL"});
+    const TestDrive second({.name = "SECOND"}), third({.name = "THIRD"});
+    film.shoot(card.path(), "A001C001_260301AB", 2, 20);
+    full.fillUp(1 << 20);
+    EXPECT_TRUE(film.prepare(card.path(), {full.path(), second.path()}).blocking());
+    const PreparedCard roomy = film.prepare(card.path(), {full.path(), second.path(), third.path()});
+    EXPECT_FALSE(roomy.blocking());
+    EXPECT_EQ(codes(roomy), "nearly-full");
+    ASSERT_EQ(roomy.destinations.size(), 2);
+    EXPECT_EQ(roomy.destinations[0].volume.name, "SECOND");
+    EXPECT_EQ(roomy.destinations[1].volume.name, "THIRD");
+}
+
 TEST(CardPreparation, FailsForACardThatCannotBeRead) {
     NEEDS_DISKS();
     TestProduction film;

@@ -269,3 +269,35 @@ TEST_F(CardStandingsTests, ASightThatIsBackedUpSpeaksAgainstNoCopy) {
     });
     EXPECT_EQ(of(first), CardSituation::holdsMore);
 }
+
+// One drive was in the hotel when the day was closed. Since then, no list of a day names the card.
+TEST_F(CardStandingsTests, ACardOfAnEarlierDayWithOneCopyIsNotForgotten) {
+    const auto ofDaysAgo = [&](const QString& clip, const QString& roll, int days) {
+        CardRecord record = copied({clip}, roll);
+        record.cardVolumeUUID = record.cardName = roll;
+        record.createdAt -= std::chrono::hours(24 * days);
+        record.day = ShootDay::day(record.createdAt, QTimeZone::systemTimeZone());
+        return record;
+    };
+    const auto named = [&] {
+        QStringList rolls;
+        for (const CardRecord& card : queue.controller.standings().notYetDoubled()) rolls << card.roll;
+        return rolls;
+    };
+    history.update([&](HistoryData& data) {
+        data.daysClosedAt = {{queue.project.id.toString(), currentDate() - std::chrono::hours(1)}};
+    });
+    copied({"1.mov"}, "B001");
+    const CardRecord whole = ofDaysAgo("2.mov", "A001", 1);
+    CardRecord half = whole, stopped = ofDaysAgo("3.mov", "A002", 2), emptied = ofDaysAgo("4.mov", "A003", 9);
+    half.copies.removeLast();
+    stopped.status = CardStatus::partial;  // no further copy would mend that: it is told as interrupted
+    emptied.copies.last().lostAt = currentDate();  // it was backed up, and the drive is needed elsewhere
+    for (const CardRecord& record : {half, stopped, emptied}) history.upsert(record);
+    EXPECT_EQ(named(), QStringList{"A001"});
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle) << "not everything is backed up twice";
+
+    history.upsert(whole);
+    EXPECT_EQ(named(), QStringList());
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
+}

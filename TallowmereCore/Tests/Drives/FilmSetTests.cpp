@@ -3,7 +3,6 @@
 
 #include <QDir>
 #include <QFile>
-#include <QScopeGuard>
 #include <atomic>
 #include <filesystem>
 
@@ -81,12 +80,11 @@ protected:
         context->setTreatDiskImagesAsSeparateDevices(true);
         if (!context->projects->active()) context->projects->add(Project(u"Film"_s), true);
         const auto run = [this](CardPipeline& pipeline, const PreparedCard& card, PipelineOptions options) {
-            ++running;
-            const auto ended = qScopeGuard([this] { --running; });
             options.analyseClips = false;
             const auto tell = pipeline.onEvent;
             pipeline.onEvent = [this, tell](const PipelineEvent& event) {
                 tell(event);
+                reached = event.stage;
                 eventually([&] { return haltsAt != event.stage; });
             };
             return pipeline.run(card, options);
@@ -110,21 +108,42 @@ protected:
 
     // The same in the middle of a copy.
     void killInCopy(PipelineStage stage, const std::function<void()>& meanwhile = nullptr) {
+        // Files are only half-written for a moment, which would be over when the queue has heard of it.
+        const bool waitsForFile = stage == PipelineStage::copying && haltsAt != stage;
         const auto isReached = [&](const CardItemPtr& item) {
-            return item->state().isRunning() && item->state().stage >= stage;
+            return item->state().isRunning() && (waitsForFile || item->state().stage >= stage);
         };
         happens([&] { return std::ranges::any_of(queue->items(), isReached) || !queue->devicesInUse(); });
-        std::this_thread::sleep_for(std::chrono::milliseconds(set->random(30)));
+        if (waitsForFile)
+            while (halfWritten() == 0 && reached <= stage) {
+            }
+        else
+            std::this_thread::sleep_for(std::chrono::milliseconds(set->random(30)));
         fs::path kept;
         set->keepMoment([&] { kept = keepSupport(); });
         haltsAt = PipelineStage::detected;
-        for (const CardItemPtr& item : queue->items())
-            if (item->state().isRunning()) queue->cancel(item, true);
-        happens([&] { return running == 0; });
+        // What it does from now on is forgotten, but it has to end.
+        happens([&] {
+            for (const CardItemPtr& item : queue->items())
+                if (item->state().isRunning() || item->state().queued) queue->cancel(item, true);
+            return !queue->devicesInUse();
+        });
         goBackTo(kept, [&] {
             set->goBack();
             if (meanwhile) meanwhile();
         });
+    }
+
+    int halfWritten() const {
+        int files = 0;
+        for (const FilmSet::Drive& drive : set->drives) {
+            std::error_code isChanging;
+            const fs::path root = QFile::encodeName(drive.disk->path()).toStdString();
+            for (fs::recursive_directory_iterator file(root, isChanging), end; !isChanging && file != end;
+                 file.increment(isChanging))
+                files += file->path().extension() == ".tmpart";
+        }
+        return files;
     }
 
     // The application's files as they are at this moment, while it may be writing there.
@@ -152,7 +171,8 @@ protected:
         context.reset();
         for (const auto& file : fs::directory_iterator(support())) fs::remove_all(file);
         fs::remove(kept / "filler");
-        fs::copy(kept, support(), fs::copy_options::recursive);
+        // Some thread of its, such as the log's, may still have written something.
+        fs::copy(kept, support(), fs::copy_options::recursive | fs::copy_options::overwrite_existing);
         fs::remove_all(kept);
         if (meanwhile) meanwhile();
         open();
@@ -176,18 +196,20 @@ protected:
         makeRoom();  // or all that follows would be doubtful
         FilmSet::Card& card = set->any(set->cards);
         set->pull(*card.medium);
-        shoot(card);
+        set->inCamera(card, [&](Camera& camera, const QString& path) {
+            // A clip whose copy takes longer than a moment.
+            const QString clip = path + u'/' + camera.shoot(path).first();
+            TestFiles::write(clip, TestFiles::content(1'500'000, quint64(set->random(1 << 30))));
+            TestFiles::setModified(clip, camera.now);
+        });
         queue->setAutomationOn(false);
+        reached = PipelineStage::detected;
         crew->copyAll();
         if (!queue->devicesInUse()) return {};
         const int stages = int(PipelineStage::reports) - int(PipelineStage::preflight);
         const auto stage = PipelineStage(int(PipelineStage::preflight) + set->random(stages + 1));
         int parts = 0;
-        killInCopy(stage, [&] {
-            for (const FilmSet::Drive& drive : set->drives)
-                for (const QString& file : TestFiles::listing(drive.disk->path()).keys())
-                    parts += file.endsWith(u".tmpart"_s);
-        });
+        killInCopy(stage, [&] { parts = halfWritten(); });
         return u"the application is killed while %1, with %2 half-written files"_s.arg(rawValue(stage))
             .arg(parts);
     }
@@ -254,9 +276,11 @@ protected:
     }
     void stopCopy() {
         const CardItemPtr card = queue->items().first();
+        haltsAt = PipelineStage::copying;
         queue->startNow(card);
-        EXPECT_TRUE(card->state().isRunning());
+        EXPECT_TRUE(happens([&] { return card->state().stage == haltsAt; })) << crew->state().toStdString();
         queue->cancel(card, true);
+        haltsAt = PipelineStage::detected;
         crew->settle();
     }
     // One of the card's clips has other bytes on this drive.
@@ -266,7 +290,10 @@ protected:
         const QString path = drive.path(copies.key(clip));
         QByteArray content = TestFiles::read(path);
         content[content.size() / 2] ^= 1;
+        const fs::path file = QFile::encodeName(path).toStdString();
+        const auto modified = fs::last_write_time(file);
         TestFiles::write(path, content);
+        fs::last_write_time(file, modified);
     }
 
     struct Case {
@@ -309,7 +336,7 @@ protected:
     std::optional<FilmSet> set;
     std::optional<AutomationController> queue;
     std::optional<FilmCrew> crew;
-    std::atomic<int> running = 0;  // copies
+    std::atomic<PipelineStage> reached = PipelineStage::detected;  // by the copy that runs
     std::atomic<PipelineStage> haltsAt =
         PipelineStage::detected;  // each copy waits there; none does at the first stage
 };

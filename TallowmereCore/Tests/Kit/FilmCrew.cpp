@@ -30,10 +30,10 @@ bool FilmCrew::isEachCardKnown() const {
         return !sight.isRead && sight.volumeUUID && set.isInserted(*sight.volumeUUID);
     });
     return !isAnyUnread && std::ranges::all_of(set.mountedCards(), [&](const QString& card) {
-        return std::ranges::any_of(queue().items(), [&](const CardItemPtr& item) {
-            const auto volume = item->state().volume;
-            return volume && volume->uuid == card && queue().isThere(item);
-        });
+        return takenOut.contains(card) || std::ranges::any_of(queue().items(), [&](const CardItemPtr& item) {
+                   const auto volume = item->state().volume;
+                   return volume && volume->uuid == card && queue().isThere(item);
+               });
     });
 }
 
@@ -48,6 +48,7 @@ void FilmCrew::settle() {
         if (!isEachCardKnown()) quietSince = now;
         return quietSince != now;
     });
+    takenOut.removeIf([&](const QString& card) { return !set.mountedCards().contains(card); });
     noticeLosses();
     if (!isQuiet) qWarning("The queue finds no rest:\n%s", qUtf8Printable(state()));
     set.look();
@@ -152,6 +153,7 @@ QString FilmCrew::act() {
             return item->state().logName() + u" is tried again"_s;
         case 6:
             if (!item || item->state().isRunning()) return {};
+            if (const auto volume = item->state().volume; volume && volume->uuid) takenOut << *volume->uuid;
             queue().remove(item);
             return item->state().logName() + u" is taken out of the list"_s;
         case 7: {
@@ -163,6 +165,10 @@ QString FilmCrew::act() {
             return u"somebody knows that %1 is not copied"_s.arg(sight.name);
         }
         case 8: {
+            FilmSet::Card& card = set.any(set.cards);
+            set.pull(*card.medium);
+            set.inCamera(card, [](Camera& camera, const QString& path) { camera.shoot(path); });
+            queue().setAutomationOn(true);
             const qsizetype held = holdAll();
             return u"everything is connected, and %1 countdowns are held"_s.arg(held);
         }
@@ -230,6 +236,7 @@ QString FilmCrew::state() const {
             copies << copy.volumeName + (copy.lostAt      ? u" (lost)"_s
                                          : copy.damagedAt ? u" (damaged)"_s
                                                           : QString());
+        for (const Issue& issue : record.issues) copies << issue.code;
         lines << u"%1 on %2: situation %3, %4, copies %5, %6 files, %7, %8"_s.arg(
             record.roll, record.cardVolumeUUID.value_or(QString()).left(8),
             nameOf(queue().standings().of(record).situation), rawValue(record.status), copies.join(u'+'),

@@ -37,4 +37,5 @@ private:
 
     FilmSet& set;
     const std::function<AutomationController&()> queue;
+    QStringList takenOut;  // cards that somebody took out of the list while they were in their readers
 };

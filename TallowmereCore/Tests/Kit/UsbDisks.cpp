@@ -16,13 +16,14 @@ public:
         QList<DiskInfo> ours;
         for (const QString& disk : LoopDevice::attached())
             for (const QString& name : {disk, disk + u"p1"_s})
-                if (const auto shown = ShownDisks::describe(name)) ours << *shown;
+                if (const auto shown = describe(name)) ours << *shown;
         return ours;
     }
     std::optional<DiskInfo> describe(const QString& name) override {
         // Not the system's other disks: there can be many, and those of other tests may hang.
         const bool isOurs = LoopDevice::attached().contains(DeviceTree::diskOf(name));
-        return isOurs ? ShownDisks::describe(name) : std::nullopt;
+        const auto shown = isOurs ? ShownDisks::describe(name) : std::nullopt;
+        return shown && shown->size > 0 ? shown : std::nullopt;  // else its image has gone
     }
     Failure mount(const QString& name, bool readOnly, Limit limit) override {
         if (readOnly && refusesReadOnly) return u"refused"_s;

@@ -72,11 +72,12 @@ TEST_F(ExistingCopiesTests, CountsWhatStillLiesThere) {
 }
 
 // Each card of a camera has them, and the next one shall not wait for an answer because of that.
-TEST_F(ExistingCopiesTests, SmallFilesAloneAreNoCopy) {
-    TestFiles::make(card, {{"version.txt", 30}, {"settings.sav", 40}});
+TEST_F(ExistingCopiesTests, SmallAndEmptyFilesAloneAreNoCopy) {
+    QFile::remove(card + "/Käthe");
+    TestFiles::make(card, {{"version.txt", 30}, {"settings.sav", 40}, {"CLIP/0.mov", 0}});
     copy("A001", 6);
     QDir(card + "/CLIP").removeRecursively();
-    TestFiles::make(card, {{"CLIP/4.mov", 40}});
+    TestFiles::make(card, {{"CLIP/4.mov", 40}, {"CLIP/0.mov", 0}});
     EXPECT_EQ(matches(), (QMap<QString, qint64>()));
     QFile::remove(card + "/CLIP/4.mov");
     TestFiles::make(card, {{"CLIP/3.mov", 30}});

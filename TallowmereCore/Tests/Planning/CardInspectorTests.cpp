@@ -131,14 +131,20 @@ TEST(CardInspector, ReadsASonyCard) {
                                   }));
 }
 
-TEST(CardInspector, WarnsOfEveryEmptyClip) {
-    for (const char* clip : {"DCIM/100MEDIA/DJI_0002.MP4", "SOUND/T02.WAV", "A001_08121708_C002.braw"}) {
+TEST(CardInspector, WarnsOfEveryEmptyClipAndPhoto) {
+    const std::pair<QString, QString> cases[] = {
+        {u"DCIM/100MEDIA/DJI_0002.MP4"_s, u"zero-byte"_s},
+        {u"SOUND/T02.WAV"_s, u"zero-byte"_s},
+        {u"A001_08121708_C002.braw"_s, u"zero-byte"_s},
+        {u"DCIM/100NZ_9/DSC_0003.NEF"_s, u"zero-byte-file"_s},
+    };
+    for (const auto& [path, code] : cases) {
         const TemporaryFolder card;
         TestFiles::write(card.path("DCIM/100MEDIA/DJI_0001.MP4"), CameraFiles::movie());
-        TestFiles::write(card.path(clip), "");
+        TestFiles::write(card.path(path), "");
         const auto issues = inspect(card).issues;
-        ASSERT_TRUE(codes(issues).contains(u"zero-byte "_s + clip)) << clip;
-        EXPECT_TRUE(issues.last().requiresAck) << clip;
+        ASSERT_TRUE(codes(issues).contains(code + u' ' + path)) << path.toStdString();
+        EXPECT_TRUE(issues.last().requiresAck) << path.toStdString();
     }
 }
 

@@ -1,10 +1,13 @@
 #include "Preflight/Preflight.h"
 
 #include <gtest/gtest.h>
+#include <sys/fsuid.h>
+#include <sys/stat.h>
 
 #include <QDir>
 #include <QFileInfo>
 #include <QLocale>
+#include <thread>
 
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
@@ -155,6 +158,19 @@ TEST(WriteTest, NeverFollowsALinkOutOfTheDrive) {
     ASSERT_TRUE(QFile::link(folder.path("elsewhere"), folder.path("B1/Film")));
     EXPECT_TRUE(writeTest(folder.path("B1/Film/A001"), {folder.path("B1")}).has_value());
     EXPECT_TRUE(QDir(folder.path("elsewhere")).isEmpty());
+}
+
+TEST(WriteTest, SaysWhatHelpsWithoutTheRightToWrite) {
+    const TemporaryFolder folder;
+    chmod(folder.path().toUtf8(), 0555);
+    std::optional<QString> reason;
+    std::thread([&] {
+        setfsuid(65534);  // root may write everywhere, nobody may not
+        reason = writeTest(folder.path("A001"), {folder.path()});
+    }).join();
+    chmod(folder.path().toUtf8(), 0755);
+    ASSERT_TRUE(reason);
+    EXPECT_FALSE(reason->contains("writetest")) << qPrintable(*reason);
 }
 
 TEST(WriteTest, NeverWritesBesideAnUnmountedDrive) {

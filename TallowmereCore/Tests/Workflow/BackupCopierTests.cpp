@@ -139,7 +139,11 @@ TEST_F(BackupCopierTest, TellsThatABackupIsDamagedAndThenTakesAnotherOne) {
     EXPECT_EQ(copy(*target).kind, Kind::copied);
     EXPECT_EQ(checksum(*target, clips[0]), card.fileHashes[clip]);
 
-    // The damaged backup itself is not "already there", and what lies there stays as it is.
+    // The damaged backup itself is not "already there": it is repaired. What somebody has changed stays.
+    EXPECT_EQ(copy(*backup).kind, Kind::copied);
+    EXPECT_EQ(checksum(*backup, clips[0]), card.fileHashes[clip]);
+    TestFiles::make(backup->path(rollFolder), {{clip, clips[0].size, currentDate(), 7}});
+    film.context->history->noteCheck({copies()[0].place(), currentDate(), {clip}});
     const auto conflict = copy(*backup);
     EXPECT_EQ(conflict.kind, Kind::failed);
     EXPECT_TRUE(conflict.reason.contains(clip)) << qPrintable(conflict.reason);

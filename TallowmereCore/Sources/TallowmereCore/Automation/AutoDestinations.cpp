@@ -1,6 +1,7 @@
 #include "Automation/AutoDestinations.h"
 
 #include "Planning/DestinationPicker.h"
+#include "Volumes/PhysicalIdentity.h"
 
 namespace {
 
@@ -69,6 +70,18 @@ bool dropExcluded(ProjectStore& projects, const QUuid& id, const QList<QString>&
     return true;
 }
 
+// Somebody has chosen new drives, and the full ones are still connected: no card would fit on all of them.
+bool leaveOut(ProjectStore& projects, const Project& project, const QSet<QString>& drives) {
+    if (drives.isEmpty()) return false;
+    projects.mutate(project.id, [&](Project& stored) {
+        if (stored.destinations != project.destinations) return;  // the user has edited the list meanwhile
+        QList<ProjectDestination> list = stored.destinations;
+        list.removeIf([&](const ProjectDestination& drive) { return drives.contains(drive.volumeUUID); });
+        replaceDrives(stored, list);
+    });
+    return true;
+}
+
 }  // namespace
 
 ProjectDestination AutoDestinations::destinationOn(const VolumeInfo& volume) {
@@ -105,21 +118,31 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
     for (const CardSight& sight : context.history->seen.cards())
         if (sight.volumeUUID) choice.holdClips << *sight.volumeUUID;
     QSet<QString> connected;
+    QStringList connectedDrives;  // two volumes of one drive hold one copy
     qsizetype firm = 0;
     bool isAnyFull = false;
+    QSet<QString> tooFull;  // for the card that is planned
     for (const MountedDestination& drive : context.mountedDestinations(asked, mounted)) {
         const QString& uuid = drive.destination.volumeUUID;
         if (DestinationPicker::isFull(drive.volume, need)) {
             isAnyFull = true;
+            const auto reserve = quint64(double(drive.volume.capacity) * 0.02);
+            if (need > 0 && drive.volume.available < need + reserve) tooFull << uuid;
             choice.exclude << drive.volume.mountPath;
             continue;
         }
-        if (find(project->destinations, uuid)) connected << uuid;
+        if (find(project->destinations, uuid)) {
+            connected << uuid;
+            connectedDrives << drive.volume.physicalIdentity;
+        }
         if (!standIns.contains(uuid)) ++firm;
     }
     if (standIns.isEmpty()) {
         if (isFixed && project->destinations.size() > 1 && !isAnyFull) return false;
-        if (connected.size() >= wanted) return hasDropped;
+        if (PhysicalIdentity::separateDrives(connectedDrives) >= wanted) {
+            const bool isAnyLeftOut = !isFixed && leaveOut(*context.projects, *project, tooFull);
+            return hasDropped || isAnyLeftOut;
+        }
     }
     choice.count = std::max(wanted, firm);  // the user may want more copies
 

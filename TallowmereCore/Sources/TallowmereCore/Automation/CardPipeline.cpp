@@ -16,6 +16,7 @@
 #include "Planning/JobFolders.h"
 #include "Scan/FileScanner.h"
 #include "Support/IssueCode.h"
+#include "Volumes/PhysicalIdentity.h"
 #include "Volumes/SystemPowerSource.h"
 
 namespace {
@@ -92,6 +93,33 @@ void nameMissingDrives(const Project& project, const QList<QString>& never, QLis
     if (names.isEmpty() || issue == issues.end()) return;
     issue->message = text(u"Keine Zielplatte angeschlossen. Bitte anschließen: %1."_s,
                           u"No destination drive is connected. Please connect: %1."_s, names.join(u", "_s));
+}
+
+// A drive that is too full for the card keeps it from no others, as long as there are two of them.
+QList<Issue> leaveOutFullDrives(PreparedCard& card, QList<PreflightDestination>& places,
+                                const PreflightOptions& options) {
+    QList<MountedDestination> drives;
+    QList<PreflightDestination> roomy;
+    QStringList identities;
+    QList<Issue> leftOut;
+    for (qsizetype i = 0; i < places.size(); ++i) {
+        const VolumeInfo& volume = places[i].volume;
+        const quint64 bytes = places[i].bytesToWrite.value_or(card.scan.totalBytes());
+        if (volume.available < Preflight::roomFor(volume, bytes, options)) {
+            leftOut << Issue(
+                Severity::warning, "nearly-full",
+                text(u"„%1“ ist zu voll für diese Karte. Sie kommt nur auf die anderen Platten."_s,
+                     u"“%1” is too full for this card. It only goes to the other drives."_s, volume.name));
+            continue;
+        }
+        drives << card.destinations[i];
+        roomy << places[i];
+        identities << Preflight::physicalKey(volume, options);
+    }
+    if (leftOut.isEmpty() || PhysicalIdentity::separateDrives(identities) < 2) return {};
+    card.destinations = drives;
+    places = roomy;
+    return leftOut;
 }
 
 // What is wrong with the project's choice of drives.
@@ -209,8 +237,10 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
         }
     const PreflightOptions options{.treatDiskImagesAsSeparateDevices =
                                        context->treatDiskImagesAsSeparateDevices()};
+    const QList<Issue> full = leaveOutFullDrives(card, places, options);
     card.preflight = Preflight(std::make_shared<SystemPowerSource>())
                          .run(cardRoot, cardVolume, card.scan, places, options);
+    card.preflight.issues << full;
     nameMissingDrives(*project, context->global().neverDestination, card.preflight.issues);
     card.preflight.issues << driveIssues(planned, card.destinations, card.preflight,
                                          context->global().neverDestination);

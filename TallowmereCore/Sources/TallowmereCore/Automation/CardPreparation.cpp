@@ -172,9 +172,11 @@ QStringList CardPreparation::missingDrives(const TallowmereContext& context, con
                          ? context.jobs->load(plan.previous->jobIDs.last())
                          : std::nullopt;
     const QList<QString> never = context.global().neverDestination;
+    // One that is too full for the card is there.
+    const auto connected = project ? context.mountedDestinations(*project) : QList<MountedDestination>();
     QStringList names;
     for (const ProjectDestination& drive : project ? project->destinations : QList<ProjectDestination>()) {
-        const bool isThere = std::ranges::any_of(card.destinations, [&](const MountedDestination& mounted) {
+        const bool isThere = std::ranges::any_of(connected, [&](const MountedDestination& mounted) {
             return mounted.destination.volumeUUID == drive.volumeUUID;
         });
         const bool isMeant = !job || std::ranges::any_of(job->destinations, [&](const DestinationState& one) {
@@ -251,13 +253,17 @@ void CardPreparation::finish(const CardItemPtr& card, const Outcome& outcome) {
     }
     card->change([&](CardState& state) { state.prepared = outcome.card; });
     CardNotes& notes = board.notes(card);
-    notes.bytes = outcome.card->scan.totalBytes();
+    const bool isSizeNew = std::exchange(notes.bytes, outcome.card->scan.totalBytes()) == 0;
     board.noteContent(card);
     AppLog::write(recognized(card->state()));
 
     // A card whose copies are known needs no drive.
-    if (outcome.card->blocking() && !(card->state().knownBackup() && lacksDrives(*outcome.card)))
-        return block(card);
+    if (outcome.card->blocking() && !(card->state().knownBackup() && lacksDrives(*outcome.card))) {
+        // Other drives may have the room that it is now known to need.
+        const bool lacksRoom = std::ranges::any_of(outcome.card->preflight.issues,
+                                                   [](const Issue& issue) { return issue.is("space"); });
+        return isSizeNew && notes.bytes > 0 && lacksRoom ? prepare(card) : block(card);
+    }
     board.change(card, [&](CardState& state) {
         state.stage = PipelineStage::waiting;
         state.message = notes.whyItWaits;

@@ -68,6 +68,14 @@ CardStanding standing(const CardState& card, const std::optional<LText>& reason)
             .copied = card.progress ? card.progress->fraction() : 0};
 }
 
+// Whether one drive alone holds it, which a further copy mends even without the card. One whose copies were
+// removed since was backed up once.
+bool isHalfBackedUp(const CardRecord& record) {
+    const auto isLost = [](const VerifiedCopy& copy) { return copy.lostAt.has_value(); };
+    return record.status != CardStatus::copying && !record.copies.isEmpty() &&
+           std::ranges::none_of(record.copies, isLost) && record.driveCount() < 2;
+}
+
 LText mayHoldMore(bool isThere) {
     return isThere ? text("Die Karte steckt wieder und kann mehr enthalten, als gesichert ist.",
                           "The card is in again and may hold more than was backed up.")
@@ -340,10 +348,34 @@ TrafficLight CardStandings::lightOf(CardSituation situation) {
     return TrafficLight::idle;
 }
 
+const QList<CardRecord>& CardStandings::halfBackedUp() const {
+    const History& history = *board.context->history;
+    const auto active = board.context->projects->active();
+    const auto project = active ? std::optional(active->id) : std::nullopt;
+    const quint64 revision = history.revision();
+    if (halves.history == revision && halves.project == project) return halves.cards;
+    halves = {.history = revision, .project = project};
+    if (project)
+        for (const CardRecord& record : history.cards(*project))
+            if (isHalfBackedUp(record) && !history.laterBackup(record)) halves.cards << record;
+    return halves.cards;
+}
+
+QList<CardRecord> CardStandings::notYetDoubled() const {
+    QList<CardRecord> cards = halfBackedUp();
+    if (cards.isEmpty()) return cards;
+    QSet<QUuid> listed;
+    for (const KnownCard& card :
+         ofDay(ShootDay::day(board.context->clock->now(), QTimeZone::systemTimeZone())))
+        if (card.record) listed << card.record->id;
+    cards.removeIf([&](const CardRecord& record) { return listed.contains(record.id); });
+    return cards;
+}
+
 TrafficLight CardStandings::light() const {
     const QString today = ShootDay::day(board.context->clock->now(), QTimeZone::systemTimeZone());
     TrafficLight worst = TrafficLight::idle;
-    bool isAllSafe = !doubt();
+    bool isAllSafe = !doubt() && halfBackedUp().isEmpty();
     for (const KnownCard& card : ofDay(today)) {
         const CardSituation situation = card.standing.situation;
         worst = std::max(worst, lightOf(situation));

@@ -57,6 +57,10 @@ public:
     // week before is still to be done. A night that is closed in the morning goes on until the next day.
     QList<KnownCard> ofDay(const QString& day, const std::optional<QString>& until = std::nullopt) const;
 
+    // Cards of the active project that have a copy and no second one, say because a drive was elsewhere, and
+    // that are no longer listed today.
+    QList<CardRecord> notYetDoubled() const;
+
     // Everything that is to do today at a glance. Green only when every card is known to be safe.
     TrafficLight light() const;
 
@@ -72,4 +76,13 @@ private:
     std::optional<CardStanding> seenSince(const CardRecord& record) const;
 
     const CardBoard& board;
+
+    const QList<CardRecord>& halfBackedUp() const;  // cards of the active project
+    // Many ask, and each time the whole project would be gone through.
+    struct Halves {
+        std::optional<quint64> history;  // its revision
+        std::optional<QUuid> project;
+        QList<CardRecord> cards;
+    };
+    mutable Halves halves;
 };

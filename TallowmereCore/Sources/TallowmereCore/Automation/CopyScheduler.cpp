@@ -83,12 +83,12 @@ void CopyScheduler::pump(const std::optional<Room>& room) {
         };
         if (running > 0 && std::ranges::any_of(prepared.destinations, lacksRoom)) break;
         // It is told so before anything is written. Where one drive has room, a copy there is better than
-        // none.
-        const auto isFull = [&](const MountedDestination& drive) {
-            return room->value(drive.volume.mountPath) && lacksRoom(drive);
+        // none. One that has gone has none.
+        const auto isThere = [&](const MountedDestination& drive) {
+            return room->value(drive.volume.mountPath).has_value();
         };
-        if (hasRun && std::ranges::all_of(prepared.destinations, isFull) &&
-            !plannedAgain.contains(card->id())) {
+        if (hasRun && std::ranges::any_of(prepared.destinations, isThere) &&
+            std::ranges::all_of(prepared.destinations, lacksRoom) && !plannedAgain.contains(card->id())) {
             outdated = card;
             break;
         }

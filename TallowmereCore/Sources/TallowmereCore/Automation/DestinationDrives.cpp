@@ -3,13 +3,18 @@
 #include "Automation/AutoDestinations.h"
 #include "Automation/QueueThreads.h"
 #include "Planning/DestinationPicker.h"
+#include "Preflight/Preflight.h"
+#include "Volumes/PhysicalIdentity.h"
 
 namespace {
 
-// A drive is there that the card was planned without, or at another place.
+// A drive with room for the card is there that it was planned without, or at another place.
 bool lacksOne(const PreparedCard& card, const QList<MountedDestination>& drives) {
+    const quint64 bytes = card.scan.totalBytes();
     return std::any_of(drives.begin(), drives.end(), [&](const MountedDestination& drive) {
-        return std::none_of(card.destinations.begin(), card.destinations.end(),
+        const bool hasRoom = drive.volume.available >= Preflight::roomFor(drive.volume, bytes, {});
+        return (hasRoom || card.destinations.size() < 2) &&
+               std::none_of(card.destinations.begin(), card.destinations.end(),
                             [&](const MountedDestination& planned) {
                                 return planned.volume.uuid == drive.volume.uuid &&
                                        planned.volume.mountPath == drive.volume.mountPath;
@@ -23,6 +28,22 @@ bool usesOneOf(const PreparedCard& card, const QList<QString>& never) {
                        [&](const MountedDestination& drive) {
                            return never.contains(drive.volume.uuid.value_or(QString()));
                        });
+}
+
+// No card could be copied any more with two volumes of one drive.
+std::optional<LText> onSameDrive(const TallowmereContext& context, const QUuid& id,
+                                 const VolumeInfo& volume) {
+    const PreflightOptions separate{.treatDiskImagesAsSeparateDevices =
+                                        context.treatDiskImagesAsSeparateDevices()};
+    const QString drive = Preflight::physicalKey(volume, separate);
+    const auto project = context.projects->project(id);
+    if (!project) return std::nullopt;
+    for (const MountedDestination& other : context.mountedDestinations(*project))
+        if (other.volume.uuid != volume.uuid &&
+            PhysicalIdentity::shareADrive(drive, Preflight::physicalKey(other.volume, separate)))
+            return text("%1 Bitte eine andere Platte anschließen.", "%1 Please connect another drive.",
+                        Preflight::onOneDrive(other.volume, volume));
+    return std::nullopt;
 }
 
 }  // namespace
@@ -103,6 +124,8 @@ void DestinationDrives::use(const VolumeInfo& volume) {
                 volume.name);
             return outcome;
         }
+        outcome.refusal = onSameDrive(*context, id, volume);
+        if (outcome.refusal) return outcome;
         context->projects->mutate(id, [&](Project& stored) { AutoDestinations::add(volume, stored); });
         AutoDestinations::assign(*context, *facts, id, 0);
         outcome.hasChanged = true;

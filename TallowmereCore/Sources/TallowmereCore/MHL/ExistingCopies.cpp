@@ -41,12 +41,13 @@ struct Card {
 };
 using CardPtr = std::shared_ptr<const Card>;
 
-// Cameras write the same small files on every card. Only where there is nothing else do they tell anything.
+// Cameras write the same small files on every card, and what is empty is alike on all of them. Only where
+// there is nothing else do they tell anything.
 std::set<qsizetype> tellingFiles(const QList<ScannedFile>& files) {
     std::set<qsizetype> footage, all;
     for (qsizetype i = 0; i < files.size(); ++i) {
         all.insert(i);
-        if (MediaTypes::isFootage(files[i].relativePath)) footage.insert(i);
+        if (files[i].size > 0 && MediaTypes::isFootage(files[i].relativePath)) footage.insert(i);
     }
     return footage.empty() ? all : footage;
 }

@@ -187,21 +187,24 @@ void readNames(const CardListing& listing, const ScanResult& scan, CardInfo& car
             std::nullopt, true);
 }
 
-// A camera that loses its power leaves a clip without a size. Its pictures are still on the card, for as long
-// as nobody formats it.
+// A camera that loses its power leaves a clip or a photo without a size. Its pictures are still on the card,
+// for as long as nobody formats it.
 void findEmptyFiles(const ScanResult& scan, CardInfo& card) {
     for (const ScannedFile& file : scan.files) {
         const QString& path = file.relativePath;
         if (file.size > 0 || Paths::name(path).startsWith(u'.') || CardInspector::isEmptyMarker(path))
             continue;
-        if (MediaTypes::ofFile(path).is(MediaUse::cardClip))
+        const MediaType type = MediaTypes::ofFile(path);
+        // Outside of DCIM, it may be the preview of a clip.
+        const bool isPhoto = type.is(MediaUse::cardPhoto) && liesInDCIM(path);
+        if (type.is(MediaUse::cardClip))
             card.issues << warning(
                 "zero-byte", text(u"Leerer Clip (0 Byte): %1"_s, u"Empty clip (zero bytes): %1"_s, path),
                 path, true);
         else
-            card.issues << Issue(Severity::info, "zero-byte-file",
+            card.issues << Issue(isPhoto ? Severity::warning : Severity::info, "zero-byte-file",
                                  text(u"Leere Datei (0 Byte): %1"_s, u"Empty file (zero bytes): %1"_s, path),
-                                 path);
+                                 path, isPhoto);
     }
 }
 

@@ -24,9 +24,7 @@ public:
     }
 
     void space(const VolumeInfo& volume, quint64 bytes, const PreflightOptions& options) {
-        const auto reserve = quint64(options.reserveFraction * double(volume.capacity));
-        const quint64 needed =
-            bytes > std::numeric_limits<quint64>::max() - reserve ? bytes : bytes + reserve;
+        const quint64 needed = Preflight::roomFor(volume, bytes, options);
         if (volume.available < needed) {
             add(Severity::error, "space",
                 text("Zu wenig Platz auf „%1“: %2 frei, %3 nötig (mit 2 % Reserve).",
@@ -99,10 +97,7 @@ public:
             for (qsizetype j = i + 1; j < keys.size(); ++j)
                 if (PhysicalIdentity::shareADrive(keys[i], keys[j]))
                     add(Severity::error, "same-physical",
-                        text("„%1“ und „%2“ liegen auf derselben physischen Platte. Das zählt nur als eine "
-                             "Kopie.",
-                             "“%1” and “%2” are on the same physical drive. That counts as one copy only.",
-                             destinations[i].volume.name, destinations[j].volume.name));
+                        Preflight::onOneDrive(destinations[i].volume, destinations[j].volume));
     }
 
     void entries(const ScanResult& scan) {
@@ -168,6 +163,17 @@ QList<Issue> Preflight::nameConflicts(const ScanResult& scan) {
     for (const ScannedFile& file : scan.files) look(file.relativePath);
     for (const QString& folder : scan.directories) look(folder);
     return check.issues;
+}
+
+quint64 Preflight::roomFor(const VolumeInfo& volume, quint64 bytes, const PreflightOptions& options) {
+    const auto reserve = quint64(options.reserveFraction * double(volume.capacity));
+    return bytes > std::numeric_limits<quint64>::max() - reserve ? bytes : bytes + reserve;
+}
+
+LText Preflight::onOneDrive(const VolumeInfo& a, const VolumeInfo& b) {
+    return text("„%1“ und „%2“ liegen auf derselben physischen Platte. Das zählt nur als eine Kopie.",
+                "“%1” and “%2” are on the same physical drive. That counts as one copy only.", a.name,
+                b.name);
 }
 
 QString Preflight::physicalKey(const VolumeInfo& volume, const PreflightOptions& options) {

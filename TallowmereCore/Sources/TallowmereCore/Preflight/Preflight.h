@@ -41,6 +41,12 @@ public:
     // Names that a drive could take for one and the same.
     static QList<Issue> nameConflicts(const ScanResult& scan);
 
+    // What has to be free there for so many bytes.
+    static quint64 roomFor(const VolumeInfo& volume, quint64 bytes, const PreflightOptions& options);
+
+    // Says of two volumes that one broken drive takes both.
+    static LText onOneDrive(const VolumeInfo& a, const VolumeInfo& b);
+
     // The physical drive behind a volume.
     static QString physicalKey(const VolumeInfo& volume, const PreflightOptions& options);
 

@@ -45,6 +45,15 @@ std::optional<QString> writeTest(const QString& folder, const VolumeFolder::Volu
         const auto isGood = callWithin(patience, [folder, volume] { return testFolder(folder, volume); });
         if (!isGood) throw TMError::io(u"write "_s + folder, ETIMEDOUT);
         return *isGood ? std::nullopt : std::optional(u"readback mismatch"_s);
+    } catch (const TMError& error) {
+        // A new drive often belongs to the one who formatted it.
+        if (error.errorNumber() == EACCES || error.errorNumber() == EPERM)
+            return text(
+                       "Schreiben ist dort nicht erlaubt. Bitte die Rechte der Platte ändern oder sie "
+                       "abziehen.",
+                       "writing there is not allowed. Please change the drive's permissions or unplug it.")
+                .current();
+        return errorDescription(error);
     } catch (const std::exception& error) {
         return errorDescription(error);
     }

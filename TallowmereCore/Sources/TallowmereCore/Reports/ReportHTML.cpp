@@ -68,8 +68,9 @@ QString issueRow(const Issue& issue, ReportLanguage language) {
 
 QString furtherRow(Severity severity, const QStringList& paths, ReportLanguage language) {
     const LText title = text(u"%1 weitere Dateien:"_s, u"%1 more files:"_s, paths.size());
-    return u"<tr>"_s + severityCell(severity, language) + u"<td>"_s + title.text(language) + u"<br>"_s +
-           PageParts::mark(u"mono muted"_s, ReportHTML::esc(paths.join(u", "_s))) + u"</td><td></td></tr>"_s;
+    return u"<tr>"_s + severityCell(severity, language) + u"<td colspan=\"2\">"_s + title.text(language) +
+           u"<br>"_s + PageParts::mark(u"mono muted"_s, ReportHTML::esc(paths.join(u", "_s))) +
+           u"</td></tr>"_s;
 }
 
 }  // namespace

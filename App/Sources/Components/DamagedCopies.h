@@ -1,0 +1,6 @@
+#pragma once
+
+#include <QString>
+
+// What helps when a check has found damaged files in a copy.
+QString damagedCopiesHelp();
