@@ -48,7 +48,8 @@ protected:
     void run(JobState& job) {
         CopyEngine engine(options, cancel);
         engine.afterBlockRead = afterBlockRead;
-        engine.provedBefore = provedBefore;
+        for (const DestinationState& destination : std::as_const(job.destinations))
+            engine.provedBefore[destination.rootPath] = provedBefore;
         engine.run(job);
     }
 

@@ -102,9 +102,9 @@ bool FileCopy::isOlderVersion(const Hashes& existing) const {
     });
 }
 
-// The card still has the file that was copied and proved before.
-bool FileCopy::wasProved(const Hashes& hashes) const {
-    const QMap<QString, QString> proved = context->provedBefore.value(file.relativePath);
+// The card still has the file that was copied to this drive and proved there.
+bool FileCopy::wasProved(qsizetype destination, const Hashes& hashes) const {
+    const QMap<QString, QString> proved = context->provedBefore[destination].value(file.relativePath);
     return std::ranges::any_of(hashes.keys(), [&](HashAlgorithm algorithm) {
         return proved.value(rawValue(algorithm)) == hashes[algorithm];
     });
@@ -237,7 +237,7 @@ void FileCopy::noteExisting(const Part& part, const Hashes& hashes) {
     }
     const Writer::Existing& existing = *result.existing;
     const QString hash = existing.hashes.value(context->primary());
-    const bool isOurs = existing.isPlainFile && wasProved(hashes);
+    const bool isOurs = existing.isPlainFile && wasProved(destination, hashes);
     const bool keptDate =
         std::abs(existing.changedAt - secondsSince1970(file.modificationDate)) <= copyDateTolerance;
     const auto replace = [&](const QString& keepAs) {
