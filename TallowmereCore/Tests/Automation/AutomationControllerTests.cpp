@@ -5,6 +5,7 @@
 #include <QFile>
 #include <future>
 
+#include "Automation/ChangedFiles.h"
 #include "Automation/QueueThreads.h"
 #include "Cards/ShootDay.h"
 #include "Kit/Eventually.h"
@@ -814,6 +815,37 @@ TEST(AutomationController, SeesThatACopyIsGoneWhateverItsCardWaitsFor) {
     for (const CardRecord& record : {another, unread})
         EXPECT_TRUE(
             happens([&] { return queue.context->history->record(record.id)->driveCount() == 1; }, 10s));
+}
+
+// It may have to read a whole drive.
+TEST(AutomationController, ACopyDoesNotWaitForALookAtChangedFiles) {
+    TestQueue queue;
+    CardRecord record = safeRecord(queue, queue.drive.uuid);
+    constexpr qint64 size = 1LL << 40;
+    const QString clip = queue.drive.mountPath + u"/clip"_s;
+    TestFiles::write(clip, {});
+    ASSERT_TRUE(QFile::resize(clip, size));
+    record.files[u"clip"_s] = size;
+    record.fileHashes[u"clip"_s] = u"another"_s;
+    record.fileDates = u"1 "_s;
+    record.copies.first().pathInVolume = QString();
+    queue.context->history->upsert(record);
+
+    const auto stopped = std::make_shared<CancelToken>();
+    stopped->cancel();
+    const auto isLooking = [&] { return !ChangedFiles::findInBackground(queue.context, stopped); };
+    const auto staysSo = [&] {
+        std::this_thread::sleep_for(300ms);
+        return isLooking();
+    };
+    queue.controller.recheckBackups(0);
+    ASSERT_TRUE(happens([&] { return isLooking() && staysSo(); }));
+    const auto card = queue.add({.name = u"A002"_s});
+    queue.controller.startNow(card);
+    ASSERT_TRUE(happens([&] { return queue.isCopying(card); }));
+    queue.controller.recheckBackups(15);
+    EXPECT_TRUE(happens([&] { return !isLooking(); }, 10s));
+    queue.finish(card, CardStatus::verified);
 }
 
 // A long history takes long: what is in a reader, and what was copied last, does not wait for it.

@@ -187,6 +187,28 @@ TEST_F(CardPipelineTests, ADriveHasRoomForTheRestOfItsOwnCard) {
     EXPECT_EQ(codes(film.prepare(card.path(), drives).preflight.issues), "");
 }
 
+// A camera without a clock gives the number of a deleted photo, its size and its date to the next one.
+TEST_F(CardPipelineTests, APhotoTakesThePlaceOfNoOtherHoweverOftenItIsTried) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "PHOTOS"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    const QStringList drives{driveA.path(), driveB.path()};
+    const Date noClock = dateFromSeconds(946'684'800);
+    const QString deleted = "/DCIM/100MEDIA/IMG_0002.DNG", next = "/DCIM/100MEDIA/IMG_0003.DNG";
+    TestFiles::make(card.path(),
+                    {{"/DCIM/100MEDIA/IMG_0001.DNG", 50'000, noClock}, {deleted, 50'000, noClock}});
+    const QByteArray photo = TestFiles::read(card.path(deleted));
+    const PipelineResult first = film.offload(card.path(), drives);
+    ASSERT_EQ(first.record.copies.size(), 2);
+    TestFiles::make(card.path(), {{deleted, 50'000, noClock, 1}, {next, 50'000, noClock}});
+    for (int attempt = 0; attempt < 3; ++attempt) {
+        const PipelineResult again = film.offload(card.path(), drives);
+        EXPECT_EQ(codes(again.issues), "conflict") << attempt;
+        EXPECT_FALSE(again.record.safeToFormat());
+        for (const VerifiedCopy& copy : first.record.copies)
+            EXPECT_TRUE(TestFiles::read(copy.rollPath + deleted) == photo) << attempt;
+    }
+}
+
 TEST_F(CardPipelineTests, ACardThatIsPulledTakesNothingFromItsEarlierCopies) {
     NEEDS_DISKS();
     TestDrive card({.name = "A001"}), driveA({.name = "FILM"}), driveB({.name = "FILM"});

@@ -94,6 +94,25 @@ TEST_F(MHLMaintenanceTest, RepairsWhatADriveHasLostFromTheOtherOne) {
     EXPECT_TRUE(context().history->data().mhlChecks.contains(*volumes[0].uuid));
 }
 
+// Say a program that corrects the name of a take in its recording.
+TEST_F(MHLMaintenanceTest, KeepsWhatSomebodyHasWrittenIntoAFileThatItRepairs) {
+    backUp();
+    QByteArray edited = TestFiles::read(file(0, 1)), decayed = TestFiles::read(file(0, 2));
+    edited[7] = char(~edited[7]);
+    decayed[7] = char(~decayed[7]);
+    TestFiles::write(file(0, 1), edited);
+    TestFiles::write(file(0, 2), decayed);
+    TestFiles::setModified(file(0, 2), clips[2].modified);
+    EXPECT_EQ(check(true).repaired.size(), 2);
+    EXPECT_EQ(TestFiles::read(file(0, 1)), TestFiles::read(file(1, 1)));
+    EXPECT_EQ(TestFiles::read(file(0, 2)), TestFiles::read(file(1, 2)));
+    const QDir clips(drives[0]->path(u"A001/ascmhl/older/Clip"_s));
+    ASSERT_EQ(clips.entryList(QDir::Files).size(), 1);
+    EXPECT_EQ(TestFiles::read(clips.filePath(clips.entryList(QDir::Files).first())), edited);
+    EXPECT_FALSE(QFile::exists(drives[0]->path(u"A001/ascmhl/older/Sub"_s)));
+    EXPECT_TRUE(check(true).passed());
+}
+
 TEST_F(MHLMaintenanceTest, KeepsADamagedFileWhenNoGoodOneIsLeft) {
     backUp();
     for (const int drive : {0, 1}) TestFiles::write(file(drive, 1), "cut off");

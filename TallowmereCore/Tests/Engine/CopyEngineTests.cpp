@@ -48,7 +48,8 @@ protected:
     void run(JobState& job) {
         CopyEngine engine(options, cancel);
         engine.afterBlockRead = afterBlockRead;
-        engine.provedBefore = provedBefore;
+        for (const DestinationState& destination : std::as_const(job.destinations))
+            engine.provedBefore[destination.rootPath] = provedBefore;
         engine.run(job);
     }
 
@@ -124,6 +125,11 @@ TEST_F(CopyEngineTest, ReplacesWhatTheCardHadBeforeAndKeepsIt) {
     const QString checksum = Hashing::hash(old, HashAlgorithm::md5);
     JobState job = newJob();
     job.olderVersions = {{"index.xml", {{{"xxh64", "another"}}, {{"md5", checksum}}}}};
+    // The camera has no clock: the old index is no damaged new one.
+    const auto index = std::ranges::find(clips, "index.xml", &TestFile::path);
+    TestFiles::setModified(copy(drive1, "index.xml"), index->modified);
+    const QByteArray present = TestFiles::read(card + "/index.xml");
+    provedBefore = {{"index.xml", {{"xxh64", Hashing::hash(present, HashAlgorithm::xxh64)}}}};
     run(job);
     EXPECT_EQ(codes(job), "conflict");
     EXPECT_EQ(status(job, "index.xml"), DestFileStatus::verified);

@@ -32,10 +32,8 @@ QList<CardRecord> copiedOnes(const History& history) {
 
 void BackupRechecks::check(double minInterval) {
     if (ScreenshotDemo::isOn()) return;
-    if (!isCopying() && (minInterval == 0 || since(lastChangeLook) >= changeInterval)) {
-        lastChangeLook = std::chrono::steady_clock::now();
-        ChangedFiles::findInBackground(board.context);
-    }
+    if (minInterval == 0) lastChangeLook.reset();
+    if (isCopying()) stopChangeLook();
     if (started) {
         if (since(started) > longCheck) withdraw();
         if (minInterval == 0) again = true;
@@ -85,6 +83,21 @@ void BackupRechecks::look(bool atCards, bool newRound) {
     inBackground(&board, work, [this](const Turn& turn) { publish(turn); });
 }
 
+// Right after a round through the records, which has just asked the drives for the same files.
+void BackupRechecks::lookForChanges() {
+    if (since(lastChangeLook) < changeInterval) return;
+    const auto cancel = std::make_shared<CancelToken>();
+    if (!ChangedFiles::findInBackground(board.context, cancel)) return;
+    changeLook = cancel;
+    lastChangeLook = std::chrono::steady_clock::now();
+}
+
+void BackupRechecks::stopChangeLook() {
+    if (!changeLook) return;
+    std::exchange(changeLook, nullptr)->cancel();
+    lastChangeLook.reset();
+}
+
 void BackupRechecks::withdraw() {
     for (const CardItemPtr& card : board.items())
         if (card->state().backup) card->change([](CardState& state) { state.backup.reset(); });
@@ -112,10 +125,12 @@ void BackupRechecks::publish(const Turn& turn) {
 
     rest = turn.rest;
     // Nothing competes with a copy for the drives, except what somebody waits for at a reader.
-    if (isCopying())
+    if (isCopying()) {
         rest.removeIf([&](const CardRecord& record) { return !awaited.contains(record.id); });
-    else if (turn.isOfRound && rest.isEmpty())
+    } else if (turn.isOfRound && rest.isEmpty()) {
         lastRecordCheck = std::chrono::steady_clock::now();
+        lookForChanges();
+    }
     if (std::exchange(again, false))
         check(0);
     else if (!rest.isEmpty())

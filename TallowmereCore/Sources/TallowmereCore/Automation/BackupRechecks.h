@@ -8,6 +8,7 @@
 class BackupRechecks {
 public:
     explicit BackupRechecks(CardBoard& board) : board(board) {}
+    ~BackupRechecks() { stopChangeLook(); }
 
     // 0: now, or right after the turn that is under way.
     void check(double minInterval);
@@ -26,6 +27,8 @@ private:
     bool isCopying() const;
     void look(bool atCards, bool newRound);
     QMap<CardItemPtr, CardRecord> waiting() const;  // cards, with the record that calls them safe
+    void lookForChanges();
+    void stopChangeLook();
     void withdraw();
     void publish(const Turn& turn);
 
@@ -34,5 +37,6 @@ private:
     bool again = false;
     QList<CardRecord> rest;                            // what the round through the records has not reached
     std::optional<Moment> lastCheck, lastRecordCheck;  // when the cards were asked, and when a round ended
+    std::shared_ptr<CancelToken> changeLook;           // the latest, see ChangedFiles
     std::optional<Moment> lastChangeLook;
 };

@@ -2,7 +2,10 @@
 
 #include "Files/AppLog.h"
 #include "Files/PartialFiles.h"
+#include "Files/SetAside.h"
+#include "Files/WholeFile.h"
 #include "Hashing/StreamingHasher.h"
+#include "History/FileDates.h"
 #include "MHL/FolderRead.h"
 #include "MHL/ListedFiles.h"
 #include "Platform/DriveReader.h"
@@ -47,6 +50,20 @@ QString copy(const QString& source, Copied& target, HashAlgorithm algorithm, Hea
         heart.beat();
     }
     return hasher->finalize();
+}
+
+// Somebody has written into the file that is replaced: nothing of that is lost. What has decayed on the drive
+// still has its date.
+void keepEdited(const HeldFolder& folder, const QString& path, const std::optional<Date>& copied,
+                const std::function<void()>& onBlock) {
+    const auto present = folder.stat(path);
+    if (!present || !copied) return;
+    const qint64 date = present->st_mtim.tv_sec;
+    if (FileDates::isZoneShift(date - qint64(secondsSince1970(*copied)))) return;
+    const QString place = SetAside::placeOf(path, QString::number(date));
+    folder.makeFolder(Paths::parent(place));
+    WholeFile::copy(folder.heldPath() + u'/' + path, folder, place, true, onBlock);
+    AppLog::write(u"%1 in %2 was changed by somebody, kept as %3"_s.arg(path, folder.path(), place));
 }
 
 }  // namespace
@@ -124,6 +141,17 @@ bool CopyRepair::replace(const QString& source, const Wanted& wanted) const {
     const auto found =
         FolderRead{.cancel = stop}.run(folder, {{(*copied)->file.path, wanted.size, wanted.hash.algorithm}});
     if (found.front().hash != wanted.hash.value) return false;
+
+    const auto isKept = callWhileAlive(
+        devicePatience,
+        [copied = *copied, wanted, stop](Heartbeat& heart) {
+            keepEdited(copied->folder, wanted.path, wanted.modified, [&] {
+                stop->throwIfCancelled();
+                heart.beat();
+            });
+        },
+        stop.get());
+    if (!isKept) throw TMError::io(u"copy"_s, ETIMEDOUT);
 
     const auto isAwaited = std::make_shared<std::atomic<bool>>(true);
     const auto isInPlace = callWithin(devicePatience, [copied = *copied, path = wanted.path, isAwaited] {

@@ -132,16 +132,27 @@ std::optional<QMap<QString, QList<QMap<QString, QString>>>> CopyTraces::olderVer
     return found.isEmpty() ? std::nullopt : std::optional(found);
 }
 
-QMap<QString, QMap<QString, QString>> CopyTraces::provedBefore(const CardRecord& record,
-                                                               const QList<JobState>& jobs,
-                                                               const JobState& next) {
-    QMap<QString, QMap<QString, QString>> proved;
-    for (auto file = record.fileHashes.begin(); file != record.fileHashes.end(); ++file)
-        proved[file.key()][rawValue(next.primary())] = *file;
-    for (const JobState& job : jobs)
-        for (auto file = job.sourceHashes.begin(); file != job.sourceHashes.end(); ++file)
-            if (!isDoubtful(job, file.key())) proved[file.key()] = *file;
-    return proved;
+QMap<QString, QMap<QString, QMap<QString, QString>>> CopyTraces::provedBefore(const CardRecord& record,
+                                                                              const QList<JobState>& jobs,
+                                                                              const JobState& next) {
+    QMap<QString, QMap<QString, QMap<QString, QString>>> found;
+    for (const DestinationState& destination : next.destinations) {
+        const FolderPlace place = placeOf(destination);
+        QMap<QString, QMap<QString, QString>>& proved = found[destination.rootPath];
+        for (const JobState& job : jobs)
+            for (const DestinationState& earlier : job.destinations) {
+                if (!placeOf(earlier).isSameAs(place)) continue;
+                for (auto file = earlier.files.begin(); file != earlier.files.end(); ++file)
+                    if (file->status == DestFileStatus::verified && !isDoubtful(job, file.key()))
+                        proved[file.key()] = job.sourceHashes.value(file.key());
+            }
+        const bool isCopy = std::ranges::any_of(
+            record.copies, [&](const VerifiedCopy& copy) { return copy.place().isSameAs(place); });
+        if (!isCopy) continue;
+        for (auto file = record.fileHashes.begin(); file != record.fileHashes.end(); ++file)
+            proved[file.key()] = {{rawValue(next.primary()), *file}};
+    }
+    return found;
 }
 
 QList<ScannedFile> CopyTraces::unproved(const QList<JobState>& jobs, const DestinationState& destination,

@@ -23,9 +23,11 @@ std::optional<QMap<QString, QList<QMap<QString, QString>>>> olderVersions(const 
                                                                           const QList<JobState>& jobs,
                                                                           const JobState& next);
 
-// What the card's files were when they were copied before, for CopyEngine::provedBefore.
-QMap<QString, QMap<QString, QString>> provedBefore(const CardRecord& record, const QList<JobState>& jobs,
-                                                   const JobState& next);
+// For CopyEngine::provedBefore. What was only read from the card proves nothing: under the same name, size
+// and date, a drive may hold the one copy of something else.
+QMap<QString, QMap<QString, QMap<QString, QString>>> provedBefore(const CardRecord& record,
+                                                                  const QList<JobState>& jobs,
+                                                                  const JobState& next);
 
 // Small files that a job may have written on a drive just before the program ended, so that it never noted
 // their checksums. They are told by their sizes and dates. Clips, photos and sound are never among them.

@@ -41,7 +41,7 @@ struct CopyContext {
     Device::Seconds patience{devicePatience};
     QList<HashAlgorithm> algorithms;
 
-    QMap<QString, QMap<QString, QString>> provedBefore;  // see CopyEngine
+    QList<QMap<QString, QMap<QString, QString>>> provedBefore;  // in job order, see CopyEngine
 
     CopyPlacePtr card;
     std::vector<CopyPlacePtr> drives;  // in job order

@@ -52,7 +52,8 @@ JobState CopyEngine::run(JobState& job) {
     context->patience = patience;
     context->algorithms = job.algorithms.isEmpty() ? QList{job.primary()} : job.algorithms;
     context->afterBlockRead = afterBlockRead;
-    context->provedBefore = provedBefore;
+    for (const DestinationState& destination : std::as_const(job.destinations))
+        context->provedBefore << provedBefore.value(destination.rootPath);
     context->card = std::make_shared<CopyPlace>();
     for (qsizetype i = 0; i < job.destinations.size(); ++i)
         context->drives.push_back(std::make_shared<CopyPlace>());

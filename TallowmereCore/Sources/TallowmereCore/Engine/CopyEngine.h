@@ -22,9 +22,10 @@ public:
     // After each block read from the card while copying: the file, and how much of it has been read.
     std::function<void(const QString&, quint64)> afterBlockRead;
     std::shared_ptr<const Clock> clock = std::make_shared<SystemClock>();
-    // The checksums of files that were copied before, as JobState::sourceHashes. A copy of such a file that
-    // has other bytes, but still its date, has decayed on its drive, and is replaced.
-    QMap<QString, QMap<QString, QString>> provedBefore;
+    // The checksums, as JobState::sourceHashes, of what was proved before to lie in each destination, by its
+    // root path. Where the card still has such a file, and the copy has its date but other bytes, it has
+    // decayed on its drive, and is replaced.
+    QMap<QString, QMap<QString, QMap<QString, QString>>> provedBefore;
     // How long a card or a drive may go without a sign of life.
     std::chrono::duration<double> patience{devicePatience};
 

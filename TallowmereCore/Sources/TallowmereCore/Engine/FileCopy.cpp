@@ -102,9 +102,9 @@ bool FileCopy::isOlderVersion(const Hashes& existing) const {
     });
 }
 
-// The card still has the file that was copied and proved before.
-bool FileCopy::wasProved(const Hashes& hashes) const {
-    const QMap<QString, QString> proved = context->provedBefore.value(file.relativePath);
+// The card still has the file that was copied to this drive and proved there.
+bool FileCopy::wasProved(qsizetype destination, const Hashes& hashes) const {
+    const QMap<QString, QString> proved = context->provedBefore[destination].value(file.relativePath);
     return std::ranges::any_of(hashes.keys(), [&](HashAlgorithm algorithm) {
         return proved.value(rawValue(algorithm)) == hashes[algorithm];
     });
@@ -237,7 +237,7 @@ void FileCopy::noteExisting(const Part& part, const Hashes& hashes) {
     }
     const Writer::Existing& existing = *result.existing;
     const QString hash = existing.hashes.value(context->primary());
-    const bool isOurs = existing.isPlainFile && wasProved(hashes);
+    const bool isOurs = existing.isPlainFile && wasProved(destination, hashes);
     const bool keptDate =
         std::abs(existing.changedAt - secondsSince1970(file.modificationDate)) <= copyDateTolerance;
     const auto replace = [&](const QString& keepAs) {
@@ -249,13 +249,13 @@ void FileCopy::noteExisting(const Part& part, const Hashes& hashes) {
     } else if (existing.isPlainFile && part.target.badCopy == hash) {
         if (replace({}))
             note([file = file, destination](JobRecorder& job) { job.ownCopyReplaced(file, destination); });
+    } else if (existing.isPlainFile && isOlderVersion(existing.hashes)) {
+        replace(SetAside::placeOf(file.relativePath, hash));
     } else if (isOurs && keptDate) {
         // Some programs write into clips and keep their dates. Such a file has another size, and stays.
         if (replace(existing.size == file.size ? QString() : SetAside::placeOf(file.relativePath, hash)))
             note(
                 [file = file, destination](JobRecorder& job) { job.decayedCopyReplaced(file, destination); });
-    } else if (existing.isPlainFile && isOlderVersion(existing.hashes)) {
-        replace(SetAside::placeOf(file.relativePath, hash));
     } else {
         note([file = file, destination, hash, isOurs](JobRecorder& job) {
             job.conflict(file, destination, hash, isOurs);

@@ -42,7 +42,7 @@ private:
     void copy();
     Part start(const Target& target, Writer::Order order);
     QList<HashAlgorithm> algorithmsToLook() const;
-    bool wasProved(const Hashes& hashes) const;
+    bool wasProved(qsizetype destination, const Hashes& hashes) const;
     bool isOlderVersion(const Hashes& existing) const;
     SourceRead readCard(const std::vector<Part>& parts, quint64 reads,
                         const std::optional<Hashes>& expected = {});

@@ -13,12 +13,6 @@ using Answer = CardComparison::Answer;
 constexpr quint64 largestBook = 16'000'000;
 
 constexpr qint64 tolerance = 2;  // seconds: FAT counts in steps of two
-constexpr qint64 zoneStep = 15 * 60, mostZones = 26 * 60 * 60;
-
-bool isZoneShift(qint64 shift) {
-    const qint64 beside = std::abs(shift) % zoneStep;
-    return std::abs(shift) <= mostZones + tolerance && std::min(beside, zoneStep - beside) <= tolerance;
-}
 
 // Without footage, every file tells whose card it is.
 bool hasFootage(const QMap<QString, quint64>& files) {
@@ -83,7 +77,7 @@ CardComparison CardComparison::of(const CardRecord& record, const ScanResult& ca
         return result;
     }
     result.answer = Answer::doubtful;
-    const bool isTogether = moved.size() == shared.size() && isZoneShift(shifts.first()) &&
+    const bool isTogether = moved.size() == shared.size() && FileDates::isZoneShift(shifts.first()) &&
                             std::ranges::all_of(shifts, [&](qint64 shift) {
                                 return std::abs(shift - shifts.first()) <= tolerance;
                             });

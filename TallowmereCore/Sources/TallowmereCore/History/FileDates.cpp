@@ -31,6 +31,12 @@ QList<qint64> FileDates::unpack(const std::optional<QString>& packed, qsizetype 
     return dates.size() == files ? dates : QList<qint64>();
 }
 
+bool FileDates::isZoneShift(qint64 seconds) {
+    constexpr qint64 rounding = 2, zoneStep = 15 * 60, mostZones = 26 * 60 * 60;
+    const qint64 beside = std::abs(seconds) % zoneStep;
+    return std::abs(seconds) <= mostZones + rounding && std::min(beside, zoneStep - beside) <= rounding;
+}
+
 QMap<QString, qint64> FileDates::of(const ScanResult& scan) {
     QMap<QString, qint64> dates;
     for (const ScannedFile& file : scan.files)

@@ -251,15 +251,15 @@ void FurtherCopy::copyFiles(const QString& folder) {
         if (!algorithms.contains(checksum.algorithm)) algorithms << checksum.algorithm;
     job = JobState(source.folder, std::nullopt, source.files, algorithms, CopyMode::simultaneous,
                    {DestinationState::on(target, folder, Preflight::physicalKey(target, separate))});
-    job.olderVersions = CopyTraces::olderVersions(record, CopyTraces::jobs(record, *how.context->jobs), job);
+    const QList<JobState> earlierJobs = CopyTraces::jobs(record, *how.context->jobs);
+    job.olderVersions = CopyTraces::olderVersions(record, earlierJobs, job);
     sourceMount = Mounts::holding(source.folder);
 
     // The backup is read once: its checksums are known.
     CopyEngine engine(CopyOptions(), how.cancel ? how.cancel : std::make_shared<CancelToken>());
     engine.clock = how.context->clock;
     engine.patience = how.patience;
-    for (auto file = source.checksums.begin(); file != source.checksums.end(); ++file)
-        engine.provedBefore[file.key()][rawValue(file->algorithm)] = file->value;
+    engine.provedBefore = CopyTraces::provedBefore(record, earlierJobs, job);
     engine.run(job);
 }
 
