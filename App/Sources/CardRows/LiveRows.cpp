@@ -44,7 +44,10 @@ CardRow* liveNotCopiedRow(AppModel& model, const QUuid& sight) {
     auto* row = new CardRow;
     QObject::connect(row, &CardRow::commanded, row, [&model, sight](CardCommand command) {
         if (command == CardCommand::remove) return model.controller.putAway(sight);
-        if (const CardItemPtr card = leftOutItem(model, sight)) model.controller.prepare(card);
+        const CardItemPtr card = leftOutItem(model, sight);
+        if (!card) return;
+        model.controller.prepare(card);
+        model.controller.startNow(card);  // once it is planned, also if somebody had stopped its countdown
     });
     return row;
 }

@@ -145,6 +145,13 @@ TEST_F(AutoDestinationsTest, NewDrivesTakeThePlacesOfFullOnes) {
     EXPECT_EQ(assign({u"A"_s, u"B"_s, u"C"_s}), (QStringList{u"C"_s, u"E"_s, u"D"_s}));
     plugIn(u"F"_s);
     EXPECT_EQ(next(), (QStringList{u"D"_s, u"E"_s, u"F"_s}));
+
+    // So does one that somebody chooses.
+    Project chosen = stored();
+    AutoDestinations::add(connect(u"G"_s), chosen, {u"E"_s, u"F"_s});
+    EXPECT_EQ(chosen.destinations.size(), 3);
+    EXPECT_EQ(chosen.destinations.last().volumeUUID, u"G"_s);
+    EXPECT_EQ(chosen.formerDestinations->last().volumeUUID, u"E"_s);
 }
 
 // It was the largest one, and the next may fit again.
