@@ -87,6 +87,29 @@ TEST_F(CardJourney, FromTheCameraToSafeAndBack) {
     EXPECT_EQ(second.copies[0].rollPath, first.copies[0].rollPath);
 }
 
+// The battery went while it was recorded. Its row says what to do, and then it has to help.
+TEST_F(CardJourney, AClipThatTheCameraRestoresMakesItsCardSafe) {
+    NEEDS_DISKS();
+    TestDrive card({.name = "A001", .fileSystem = "exfat"});
+    TestDrive driveA({.name = "FILM_A", .fileSystem = "exfat"}), driveB({.name = "FILM_B"});
+    Camera camera(Camera::Model::fx6, {.playable = true, .megabits = 20});
+    const QString clip = camera.shoot(card.path(), 2).last();
+    const QByteArray whole = TestFiles::read(card.path(clip));
+    TestFiles::write(card.path(clip), {});
+    const CardRecord first = film.offload(card.path(), {driveA.path(), driveB.path()}).record;
+    EXPECT_NE(whyNotSafe(first), "");
+
+    TestFiles::write(card.path(clip), whole);
+    const CardRecord second = film.offload(card.path(), {driveA.path(), driveB.path()}).record;
+    EXPECT_EQ(second.id, first.id);
+    EXPECT_EQ(whyNotSafe(second), "");
+    for (const VerifiedCopy& copy : second.copies) {
+        EXPECT_TRUE(TestFiles::read(copy.rollPath + '/' + clip) == whole);
+        EXPECT_TRUE(MHLVerifier().verify(copy.rollPath, false, MHLCreator()).passed());
+    }
+    EXPECT_EQ(second.copies.size(), 2);
+}
+
 TEST_F(CardJourney, GoesOnAfterAnInterruption) {
     NEEDS_DISKS();
     TestDrive card({.name = "A001", .fileSystem = "exfat"}), other({.name = "A001b"});

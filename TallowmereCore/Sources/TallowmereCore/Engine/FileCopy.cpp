@@ -249,6 +249,8 @@ void FileCopy::noteExisting(const Part& part, const Hashes& hashes) {
     } else if (existing.isPlainFile && part.target.badCopy == hash) {
         if (replace({}))
             note([file = file, destination](JobRecorder& job) { job.ownCopyReplaced(file, destination); });
+    } else if (existing.isPlainFile && existing.size == 0) {
+        replace({});  // a clip that was empty on the card, too, until its camera restored it
     } else if (existing.isPlainFile && isOlderVersion(existing.hashes)) {
         replace(SetAside::placeOf(file.relativePath, hash));
     } else if (isOurs && keptDate) {

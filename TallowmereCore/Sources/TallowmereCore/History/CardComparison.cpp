@@ -62,6 +62,11 @@ CardComparison CardComparison::of(const CardRecord& record, const ScanResult& ca
             if (!isWrittenAgain(*size, file.size)) result.holdsNothingNew = false;
             continue;
         }
+        // An empty clip tells nothing, and the camera may have restored it since.
+        if (footageTells && *size == 0 && file.size > 0) {
+            result.holdsNothingNew = false;
+            continue;
+        }
         if (file.size != *size) return {};
         shared << file;
         if (dates.isEmpty()) continue;
