@@ -55,7 +55,8 @@ QList<CardRecord> cards() {
 }
 
 HistoryPage* page(int mode = HistoryPage::showsCards) {
-    auto* page = new HistoryPage([](const CardRecord& card) { return CardVisualState::of(standingOf(card)); }, mode);
+    auto* page =
+        new HistoryPage([](const CardRecord& card) { return CardVisualState::of(standingOf(card)); }, mode);
     page->setMinimumHeight(560);
     page->inspector->hide();
     return page;

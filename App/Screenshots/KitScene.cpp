@@ -179,10 +179,9 @@ QWidget* components() {
 
     Issue issue(
         Severity::warning, "slow-disk",
-        text(u"„SHOOT_B“ schreibt gerade nur 142 MB/s und bremst die Kopie. Manche Platten sind direkt nach "
-             u"dem Anstecken kurz langsam und erholen sich von selbst."_s,
-             u"“SHOOT_B” is writing at only 142 MB/s right now and slows the copy down. Some drives are slow "
-             u"for a short while after being plugged in and recover by themselves."_s),
+        text(
+            u"„SHOOT_B“ schreibt gerade nur 142 MB/s und bremst die Kopie. Manche Platten sind direkt nach dem Anstecken kurz langsam und erholen sich von selbst."_s,
+            u"“SHOOT_B” is writing at only 142 MB/s right now and slows the copy down. Some drives are slow for a short while after being plugged in and recover by themselves."_s),
         u"PRIVATE/M4ROOT/CLIP/C0019.MP4"_s, true);
     const auto row = [&] {
         return with<WarningRow>(new WarningRow, [&](WarningRow& warning) {

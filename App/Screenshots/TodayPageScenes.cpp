@@ -23,8 +23,7 @@ CardRowContent row(const CardState& card) {
 }
 
 DoneRowContent row(const CardRecord& record) {
-    return doneRow(
-        {.record = record, .standing = standingOf(record), .volumes = SampleCards::drives()});
+    return doneRow({.record = record, .standing = standingOf(record), .volumes = SampleCards::drives()});
 }
 
 TodayContent content(const std::optional<Project>& project, const QList<CardRecord>& done = {}) {
@@ -100,8 +99,7 @@ QWidget* afternoon() {
     next.countdown = 7;
     TodayContent busy = content(production(), done);
     busy.plan = dayPlan(plan.plan(day), done);
-    busy.result =
-        resultBanner(card, standingOf(card));
+    busy.result = resultBanner(card, standingOf(card));
     busy.running = {row(next), row(SampleCards::copying())};
     return page(busy);
 }

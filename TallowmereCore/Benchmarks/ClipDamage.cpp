@@ -172,10 +172,11 @@ bool isDefective(const QString& path) {
 void breakClip(const Format& format) {
     const TemporaryFolder folder;
     const QString path = folder.path(format.name);
-    TestClips::make(path,
-                    u"-f lavfi -i testsrc2=s=%1:r=25:d=30,noise=alls=20:allf=t "
-                    "-f lavfi -i sine=r=48000:d=30"_s.arg(format.size),
-                    format.options);
+    TestClips::make(
+        path,
+        u"-f lavfi -i testsrc2=s=%1:r=25:d=30,noise=alls=20:allf=t -f lavfi -i sine=r=48000:d=30"_s.arg(
+            format.size),
+        format.options);
     const bool wasGood = !isDefective(path);
     int found[3] = {}, tried[3] = {};
     QStringList missed;

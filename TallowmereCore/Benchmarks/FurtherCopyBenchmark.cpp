@@ -38,15 +38,15 @@ void compare() {
         throw std::runtime_error("Can't limit the speed");
 
     const double bare = secondsFor([&] {
-        runTool("sh",
-                {"-ec",
-                 "for clip in \"$1\"/*.MOV; do\n"
-                 "  dd if=\"$clip\" bs=16M iflag=direct status=none |\n"
-                 "    dd of=\"$2/${clip##*/}\" bs=16M iflag=fullblock oflag=direct conv=fsync status=none\n"
-                 "done\n"
-                 "for clip in \"$2\"/*.MOV; do dd if=\"$clip\" of=/dev/null bs=16M iflag=direct status=none; "
-                 "done",
-                 "sh", backup.path("Film/Day/A001"), target.path()});
+        runTool(
+            "sh",
+            {"-ec",
+             "for clip in \"$1\"/*.MOV; do\n"
+             "  dd if=\"$clip\" bs=16M iflag=direct status=none |\n"
+             "    dd of=\"$2/${clip##*/}\" bs=16M iflag=fullblock oflag=direct conv=fsync status=none\n"
+             "done\n"
+             "for clip in \"$2\"/*.MOV; do dd if=\"$clip\" of=/dev/null bs=16M iflag=direct status=none; done",
+             "sh", backup.path("Film/Day/A001"), target.path()});
     });
     runTool("sh", {"-c", "rm \"$1\"/*.MOV; sync -f \"$1\"", "sh", target.path()});
 

@@ -30,10 +30,7 @@ void makeProxy(const QString& clip, const QString& output, const CancelToken* ca
 
 void compareWithFFmpeg(const TemporaryFolder& folder, const QString& clip) {
     const QString settings =
-        u"-v error -y -nostdin -i %1 -map 0:v -map 0:a -vf "
-        "yadif=deint=interlaced,scale=1920:1080:flags=bicubic:out_range=tv,format=yuv420p -c:v libx265 "
-        "-preset "
-        "superfast -crf 24 -x265-params log-level=none -bf 0 -g 25 -tag:v hvc1 -c:a copy %2"_s;
+        u"-v error -y -nostdin -i %1 -map 0:v -map 0:a -vf yadif=deint=interlaced,scale=1920:1080:flags=bicubic:out_range=tv,format=yuv420p -c:v libx265 -preset superfast -crf 24 -x265-params log-level=none -bf 0 -g 25 -tag:v hvc1 -c:a copy %2"_s;
     qputenv("VASTERLINE_TESTS", "1");  // both with the same priority
     double own = 1e9, other = 1e9, ownWork = 1e9, otherWork = 1e9;
     for (int round = 0; round < 3; ++round) {

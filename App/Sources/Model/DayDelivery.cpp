@@ -134,10 +134,8 @@ LText DayDelivery::handoverText(const EditHandover::Result& made, bool makesProx
                 break;
             case LeftOut::notConnected:
                 add(text(
-                    "\nNicht dabei: %1. Erst eine Platte mit ihrer Kopie anschließen, dann die Übergabe noch "
-                    "einmal erstellen.",
-                    "\nNot included: %1. First connect a drive with their copy, then make the handover "
-                    "again.",
+                    "\nNicht dabei: %1. Erst eine Platte mit ihrer Kopie anschließen, dann die Übergabe noch einmal erstellen.",
+                    "\nNot included: %1. First connect a drive with their copy, then make the handover again.",
                     rolls));
                 break;
             case LeftOut::noReport:

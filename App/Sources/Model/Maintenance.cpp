@@ -45,10 +45,8 @@ LText withoutSecondCopy(const QList<CardRecord>& cards, const ProjectStore& proj
     const LText names = more > 0 ? text("%1 und %2 weitere", "%1 and %2 more", rolls.join(u", "_s), more)
                                  : LText{rolls.join(u", "_s), rolls.join(u", "_s)};
     return text(
-        u"Noch nicht doppelt gesichert, nicht formatieren: %1. Beide Platten anschließen und die "
-        "Karten noch einmal einstecken, oder unter „Platten prüfen“ von Platte zu Platte kopieren."_s,
-        u"Not backed up twice yet, do not format: %1. Connect both drives and insert the cards again, "
-        "or copy from drive to drive under “Check drives”."_s,
+        u"Noch nicht doppelt gesichert, nicht formatieren: %1. Beide Platten anschließen und die Karten noch einmal einstecken, oder unter „Platten prüfen“ von Platte zu Platte kopieren."_s,
+        u"Not backed up twice yet, do not format: %1. Connect both drives and insert the cards again, or copy from drive to drive under “Check drives”."_s,
         names);
 }
 
@@ -94,10 +92,8 @@ void Maintenance::remind(const QList<ProjectDestination>& due) {
     for (const ProjectDestination& drive : due) {
         names << drive.name;
         texts << text(
-            u"„%1“ wurde seit über 30 Tagen nicht nachgeprüft. Unter „Platten prüfen“ liest "
-            "Vasterline alle Dateien nochmal und zeigt, ob noch alles unverändert ist."_s,
-            u"“%1” has not been re-checked for over 30 days. “Check drives” reads every file again "
-            "and shows whether everything is still unchanged."_s,
+            u"„%1“ wurde seit über 30 Tagen nicht nachgeprüft. Unter „Platten prüfen“ liest Vasterline alle Dateien nochmal und zeigt, ob noch alles unverändert ist."_s,
+            u"“%1” has not been re-checked for over 30 days. “Check drives” reads every file again and shows whether everything is still unchanged."_s,
             drive.name);
     }
     if (std::exchange(drivesDue, texts) != texts) emit changed();

@@ -104,8 +104,8 @@ TEST_F(CardRowTests, SaysThatTheAutomationIsOff) {
 TEST_F(CardRowTests, SaysHowABackupDriveWithClipsBecomesOne) {
     const auto hint = [&](const QString& button) {
         return notices().contains(
-            u"Is this a drive for your backups? Then click “%1”, and after that “Use as "
-            u"destination” above."_s.arg(button));
+            u"Is this a drive for your backups? Then click “%1”, and after that “Use as destination” above."_s
+                .arg(button));
     };
     plan.card.family = CardFamily::unknown;
     EXPECT_FALSE(hint(u"Don't copy"_s));
@@ -207,8 +207,7 @@ TEST_F(CardRowTests, FollowsTheCopyOnEachDrive) {
     card = SampleCards::copying(0.5);
     card.progress->slowDrives = {{u"uuid of SHOOT_A"_s, 50e6}, {u"uuid of SHOOT_B"_s, 60e6}};
     EXPECT_TRUE(content().progress->slowDrives.text.startsWith(
-        u"“SHOOT_A” is writing at only 50 MB/s right now, “SHOOT_B” is writing at only 60 MB/s right now and "
-        u"slows"_s));
+        u"“SHOOT_A” is writing at only 50 MB/s right now, “SHOOT_B” is writing at only 60 MB/s right now and slows"_s));
     state.volumes.removeLast();
     EXPECT_FALSE(content().progress->drives.first().failed);
     EXPECT_TRUE(content().progress->drives.last().failed);

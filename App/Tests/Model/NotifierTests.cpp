@@ -72,7 +72,8 @@ TEST_F(NotifierTests, SaysWhetherTheCardMayBeFormatted) {
     EXPECT_EQ(finish({.status = CardStatus::failed}, {}).kind, Notifier::Push::copyFailed);
 
     // It was taken out, filled further and plugged in again while its report was written.
-    const Told back = finish(safe, {}, {}, CardStanding{CardSituation::waiting, text("kann mehr enthalten", "may hold more")});
+    const Told back = finish(
+        safe, {}, {}, CardStanding{CardSituation::waiting, text("kann mehr enthalten", "may hold more")});
     EXPECT_EQ(back.title, ui("A001 nicht formatieren", "Do not format A001"));
     EXPECT_EQ(back.kind, Notifier::Push::needsAttention);
     EXPECT_TRUE(back.body.contains(ui("kann mehr enthalten", "may hold more"))) << back.body.toStdString();

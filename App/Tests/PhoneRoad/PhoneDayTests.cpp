@@ -33,11 +33,7 @@ public:
         const QString json =
             phone
                 .run(
-                    u"JSON.stringify([...document.querySelectorAll('section.tile')].filter(e => "
-                    "e.querySelector('.name')).map(e => [e.querySelector('.name').innerText, "
-                    "...[...e.querySelectorAll('p:not(.small):not(.label)')].flatMap(e => "
-                    "e.innerText.split('\\n')).map(text => text.trim()).filter(text => text && "
-                    "text !== 'Another card has the same name today.')]))"_s)
+                    u"JSON.stringify([...document.querySelectorAll('section.tile')].filter(e => e.querySelector('.name')).map(e => [e.querySelector('.name').innerText, ...[...e.querySelectorAll('p:not(.small):not(.label)')].flatMap(e => e.innerText.split('\\n')).map(text => text.trim()).filter(text => text && text !== 'Another card has the same name today.')]))"_s)
                 .toString();
         QList<Card> cards;
         for (const auto& tile : nlohmann::json::parse(json.isEmpty() ? "[]" : json.toStdString())) {

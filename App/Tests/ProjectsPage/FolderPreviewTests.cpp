@@ -20,9 +20,8 @@ struct Production {
     Project project{"Spot"};
 
     CardPlan plan(const TemporaryFolder& card) {
-        return CardPlanner(clock)
-            .plan(card.path(), std::nullopt, FileScanner().scan(card.path()), project, history, {},
-                  {.dayNumber = 3, .day = "2026-12-20"});
+        return CardPlanner(clock).plan(card.path(), std::nullopt, FileScanner().scan(card.path()), project,
+                                       history, {}, {.dayNumber = 3, .day = "2026-12-20"});
     }
     QStringList preview() const {
         QStringList paths;

@@ -26,15 +26,15 @@ struct Speed {
     QString changes;  // the same, as the camera writes it
 };
 
-const Speed film{u"24000/1001"_s, u"23.98p"_s, u"10:00:00:00"_s,
-                 u"<LtcChangeTable tcFps=\"24\" halfStep=\"false\"><LtcChange frameCount=\"0\" "
-                 "value=\"00000010\"/></LtcChangeTable>"_s};
-const Speed fast{u"50"_s, u"50p"_s, u"00:00:05:47"_s,
-                 u"<LtcChangeTable tcFps=\"25\" halfStep=\"true\"><LtcChange frameCount=\"0\" "
-                 "value=\"23050080\"/></LtcChangeTable>"_s};
-const Speed slowed{u"60000/1001"_s, u"59.94p"_s, u"00:00:03;29"_s,
-                   u"<LtcChangeTable tcFps=\"30\" halfStep=\"true\"><LtcChange frameCount=\"0\" "
-                   "value=\"54830000\"/></LtcChangeTable>"_s};
+const Speed film{
+    u"24000/1001"_s, u"23.98p"_s, u"10:00:00:00"_s,
+    u"<LtcChangeTable tcFps=\"24\" halfStep=\"false\"><LtcChange frameCount=\"0\" value=\"00000010\"/></LtcChangeTable>"_s};
+const Speed fast{
+    u"50"_s, u"50p"_s, u"00:00:05:47"_s,
+    u"<LtcChangeTable tcFps=\"25\" halfStep=\"true\"><LtcChange frameCount=\"0\" value=\"23050080\"/></LtcChangeTable>"_s};
+const Speed slowed{
+    u"60000/1001"_s, u"59.94p"_s, u"00:00:03;29"_s,
+    u"<LtcChangeTable tcFps=\"30\" halfStep=\"true\"><LtcChange frameCount=\"0\" value=\"54830000\"/></LtcChangeTable>"_s};
 
 void shoot(const TestDrive& card, const QString& clip, const Speed& speed, const QString& serial = u"1"_s) {
     CameraFiles::makeSonyClip(card.path(), clip,

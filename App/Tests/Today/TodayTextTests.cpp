@@ -90,8 +90,7 @@ TEST_F(TodayTexts, WarnsBeforeTheSpaceRunsOut) {
               "Enough space for the rest of the day: 2 card(s) expected, about 200 GB per drive.");
     forecast.drives = {{"A", 1'000'000'000, false}, {"B", 2'000'000'000, false}, {"C", 1, true}};
     const QString tight =
-        "Space is getting tight: 2 expected card(s) need about 200 GB per drive. “A” has "
-        "only 1 GB, “B” has only 2 GB free. Bring another drive today.";
+        "Space is getting tight: 2 expected card(s) need about 200 GB per drive. “A” has only 1 GB, “B” has only 2 GB free. Bring another drive today.";
     EXPECT_EQ(spaceForecast(forecast).text, tight + " (rough estimate, no cards in this project yet)");
     forecast.fromHistory = true;
     EXPECT_EQ(spaceForecast(forecast).text, tight);

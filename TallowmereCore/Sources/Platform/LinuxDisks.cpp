@@ -308,8 +308,7 @@ Disks::Failure LinuxDisks::format(const QString& disk, quint64 medium, DriveForm
         failure = udisks.makeExFAT(disk, {volumeName, DriveFormat{fileSystem, volumeName}.name({}, 1)});
     if (!failure) return std::nullopt;
     return say(text(
-        "Das Laufwerk ist womöglich schon gelöscht. Bitte mit einem anderen Programm fertig formatieren. "
-        "(%1)",
+        "Das Laufwerk ist womöglich schon gelöscht. Bitte mit einem anderen Programm fertig formatieren. (%1)",
         "The drive may be erased already. Please finish formatting it with another program. (%1)", *failure));
 }
 

@@ -111,8 +111,7 @@ std::optional<HTTPResponse> RemoteRouter::openPath(const HTTPRequest& request) c
     if (request.path == "/"_L1 || request.path == "/index.html"_L1)
         return page(
             webApp,
-            u"default-src 'self'; img-src 'self' data: blob:; media-src 'self'; style-src 'self' "
-            "'unsafe-inline'; script-src 'self' 'unsafe-inline'; connect-src 'self'; frame-ancestors 'none'"_s);
+            u"default-src 'self'; img-src 'self' data: blob:; media-src 'self'; style-src 'self' 'unsafe-inline'; script-src 'self' 'unsafe-inline'; connect-src 'self'; frame-ancestors 'none'"_s);
     return std::nullopt;
 }
 
@@ -126,11 +125,11 @@ HTTPResponse RemoteRouter::pair(const HTTPRequest& request) const {
                 QByteArray()};
     const QString text = RL(u"Dieser Link ist nicht mehr gültig. Bitte den QR-Code am Mac neu scannen."_s,
                             u"This link is no longer valid. Please scan the QR code on the Mac again."_s);
-    return HTTPResponse::text(401,
-                              u"<!doctype html><meta name=viewport content='width=device-width'><body "
-                              u"style='font-family:-apple-system,"
-                              "sans-serif;padding:2em'><h2>Vasterline</h2><p>%1</p>"_s.arg(text),
-                              html);
+    return HTTPResponse::text(
+        401,
+        u"<!doctype html><meta name=viewport content='width=device-width'><body style='font-family:-apple-system,"
+        "sans-serif;padding:2em'><h2>Vasterline</h2><p>%1</p>"_s.arg(text),
+        html);
 }
 
 HTTPResponse RemoteRouter::route(const HTTPRequest& request, const HasGone& hasGone) {

@@ -19,9 +19,7 @@ QByteArray CameraFiles::mxf(const QByteArray& body) {
 }
 
 QByteArray CameraFiles::SonySidecar::xml() const {
-    return u"<NonRealTimeMeta><CreationDate value=\"%1\"/><VideoFormat><VideoFrame videoCodec=\"%2\" "
-           "formatFps=\"%5\"/></VideoFormat><Device manufacturer=\"Sony\" modelName=\"%3\" "
-           "serialNo=\"%4\"/>%6"
+    return u"<NonRealTimeMeta><CreationDate value=\"%1\"/><VideoFormat><VideoFrame videoCodec=\"%2\" formatFps=\"%5\"/></VideoFormat><Device manufacturer=\"Sony\" modelName=\"%3\" serialNo=\"%4\"/>%6"
            "</NonRealTimeMeta>"_s.arg(created, codec, model, serial, rate, timecode)
                .toUtf8();
 }

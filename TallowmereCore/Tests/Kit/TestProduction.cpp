@@ -42,9 +42,10 @@ void TestProduction::leaveOutPDF() {
 
 void TestProduction::shoot(const QString& card, const QString& clip, int seed, int megabits) {
     CameraFiles::makeSonyClip(card, clip);
-    TestClips::make(u"%1/XDROOT/Clip/%2.MXF"_s.arg(card, clip),
-                    u"-vf hue=h=%1 -c:v mpeg2video -b:v %2M -minrate %2M -maxrate %2M -bufsize 4M "
-                    "-c:a pcm_s16le"_s.arg(QString::number(seed * 40), QString::number(megabits)));
+    TestClips::make(
+        u"%1/XDROOT/Clip/%2.MXF"_s.arg(card, clip),
+        u"-vf hue=h=%1 -c:v mpeg2video -b:v %2M -minrate %2M -maxrate %2M -bufsize 4M -c:a pcm_s16le"_s.arg(
+            QString::number(seed * 40), QString::number(megabits)));
 }
 
 PreparedCard TestProduction::prepare(const QString& card, const QStringList& drives,

@@ -78,9 +78,9 @@ TEST_F(BWFFile, ReadsWhatARecorderWrites) {
 }
 
 TEST_F(BWFFile, ReadsFilesOfOtherPrograms) {
-    TestClips::make(path, "-f lavfi -i sine=r=48000:d=2",
-                    "-ac 2 -c:a pcm_s24le -write_bext 1 -rf64 always -metadata time_reference=172800000 "
-                    "-metadata originator=Kiste");
+    TestClips::make(
+        path, "-f lavfi -i sine=r=48000:d=2",
+        "-ac 2 -c:a pcm_s24le -write_bext 1 -rf64 always -metadata time_reference=172800000 -metadata originator=Kiste");
     const auto info = BWF::read(path);
     ASSERT_TRUE(info);
     EXPECT_EQ(info->durationSeconds(), 2);

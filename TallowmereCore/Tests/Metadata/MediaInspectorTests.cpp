@@ -68,8 +68,7 @@ TEST(MediaInspector, DescribesAClip) {
     const QString path = folder.path("clip.MOV");
     TestClips::make(
         path,
-        "-c:v prores_ks -profile:v 3 -timecode 10:00:00:00 -metadata make=ARRI -metadata model=Mini "
-        "-vf setparams=color_trc=bt709:color_primaries=bt2020:colorspace=bt2020nc");
+        "-c:v prores_ks -profile:v 3 -timecode 10:00:00:00 -metadata make=ARRI -metadata model=Mini -vf setparams=color_trc=bt709:color_primaries=bt2020:colorspace=bt2020nc");
     const ClipMetadata metadata = MediaInspector::read(path);
     EXPECT_EQ(metadata.name, "clip");
     EXPECT_EQ(metadata.path, path);

@@ -104,11 +104,9 @@ TEST(SonyXML, FindsTimecodeThatRunsBackwards) {
         const char* start;
     };
     const Case cases[] = {
-        {"<LtcChangeTable tcFps='25'><LtcChange value='00000010'/><LtcChange "
-         "value='24595909'/></LtcChangeTable>",
+        {"<LtcChangeTable tcFps='25'><LtcChange value='00000010'/><LtcChange value='24595909'/></LtcChangeTable>",
          false, "10:00:00:00"},  // one frame back
-        {"<LtcChangeTable tcFps='25'><LtcChange value='00000010'/><LtcChange "
-         "value='23595909'/></LtcChangeTable>",
+        {"<LtcChangeTable tcFps='25'><LtcChange value='00000010'/><LtcChange value='23595909'/></LtcChangeTable>",
          true, "10:00:00:00"},
         {"<LtcChangeTable><LtcChange value='00000010'/><LtcChange value='00000009'/></LtcChangeTable>", false,
          "10:00:00:00"},  // no rate
@@ -116,11 +114,9 @@ TEST(SonyXML, FindsTimecodeThatRunsBackwards) {
          true, "10:00:00:00"},
         {"<LtcChangeTable tcFps='25'><LtcChange value='0000001'/></LtcChangeTable>", false, "0000001"},
         // At 50 and 60 frames a second, pairs are counted: the last frame is the second of its pair.
-        {"<LtcChangeTable tcFps='25' halfStep='true'><LtcChange value='23050080'/><LtcChange "
-         "value='24050000'/></LtcChangeTable>",
+        {"<LtcChangeTable tcFps='25' halfStep='true'><LtcChange value='23050080'/><LtcChange value='24050000'/></LtcChangeTable>",
          false, "00:00:05:47"},
-        {"<LtcChangeTable tcFps='30' halfStep='true'><LtcChange value='54830000'/><LtcChange "
-         "value='53830000'/></LtcChangeTable>",
+        {"<LtcChangeTable tcFps='30' halfStep='true'><LtcChange value='54830000'/><LtcChange value='53830000'/></LtcChangeTable>",
          true, "00:00:03;29"},
     };
     for (const Case& test : cases) {

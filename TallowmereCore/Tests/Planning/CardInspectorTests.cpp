@@ -170,8 +170,7 @@ TEST(CardInspector, NamesTheMissingPartsOfAClip) {
     ASSERT_EQ(codes(issues), QStringList{"clip-parts-missing A001_C001_0101AB_001.R3D"});
     EXPECT_EQ(
         issues[0].message.en,
-        "Clip A001_C001_0101AB is incomplete: parts 2, 3, 4, 5, 6, 7, 8, 9 … are missing or empty. Check in "
-        "the camera before the card is formatted.");
+        "Clip A001_C001_0101AB is incomplete: parts 2, 3, 4, 5, 6, 7, 8, 9 … are missing or empty. Check in the camera before the card is formatted.");
 }
 
 // Photos and clips of all kinds are numbered in one series there.

@@ -59,8 +59,7 @@ TEST(Notices, PlaysSounds) {
     qputenv("PULSE_RUNTIME_PATH", folder.path().toUtf8());
     qputenv("PULSE_SERVER", "unix:" + socket);
     const Tool server = start(
-        "pulseaudio -n --daemonize=no --exit-idle-time=-1 --use-pid-file=no --disable-shm=yes "
-        "-L module-null-sink -L 'module-native-protocol-unix auth-anonymous=1 socket=" +
+        "pulseaudio -n --daemonize=no --exit-idle-time=-1 --use-pid-file=no --disable-shm=yes -L module-null-sink -L 'module-native-protocol-unix auth-anonymous=1 socket=" +
         socket + "'");
     ASSERT_TRUE(eventually([&] { return QFile::exists(socket); }));
     const Tool recorder = start("parec --device=null.monitor --raw --format=s16le --channels=1");

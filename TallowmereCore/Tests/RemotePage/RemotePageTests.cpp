@@ -193,8 +193,7 @@ TEST_P(RemotePage, looksAtClips) {
     EXPECT_TRUE(phone.until([&] {
         return phone
             .run(
-                u"Math.max(...[...document.querySelectorAll('.stage, .button')].map(e => "
-                "e.getBoundingClientRect().bottom)) <= document.querySelector('nav').getBoundingClientRect().top"_s)
+                u"Math.max(...[...document.querySelectorAll('.stage, .button')].map(e => e.getBoundingClientRect().bottom)) <= document.querySelector('nav').getBoundingClientRect().top"_s)
             .toBool();
     })) << "The film and its button are not to be seen together";
     phone.photograph(u"32-clip-sideways"_s);

@@ -30,8 +30,7 @@ TEST(ClipTester, GoodClipsPass) {
         {"open.mp4", "-c:v libx264 -preset veryfast -x264-params open-gop=1:keyint=25:bframes=3"},
         {"open.mts", "-c:v libx264 -preset veryfast -x264-params open-gop=1:keyint=25:bframes=3"},
         {"hevc.mov",
-         "-c:v libx265 -preset ultrafast -x265-params log-level=none:open-gop=1:keyint=25:bframes=4 -tag:v "
-         "hvc1"},
+         "-c:v libx265 -preset ultrafast -x265-params log-level=none:open-gop=1:keyint=25:bframes=4 -tag:v hvc1"},
         {"long.mxf", "-c:v mpeg2video -bf 2 -g 12 -c:a pcm_s24le"},
         {"prores.mov", "-c:v prores_ks -c:a pcm_s24le"},
         {"fragments.mp4", "-c:v libx264 -g 25 -movflags frag_keyframe+empty_moov"},

@@ -61,8 +61,7 @@ TEST(Stills, FindTheExactFrame) {
     const TemporaryFolder folder;
     // Each frame is a little brighter than the one before it. The sound is longer than the picture.
     const QString inputs =
-        u"-f lavfi -i color=black:s=160x90:r=25:d=4,geq=lum=16+2*N:cb=128:cr=128 "
-        "-f lavfi -i sine=r=48000:d=6"_s;
+        u"-f lavfi -i color=black:s=160x90:r=25:d=4,geq=lum=16+2*N:cb=128:cr=128 -f lavfi -i sine=r=48000:d=6"_s;
     const std::pair<const char*, const char*> clips[] = {
         {"a.mov", "-c:v prores_ks"},
         {"b.mp4", "-c:v libx264 -preset veryfast -crf 4 -x264-params open-gop=1:keyint=25:bframes=3"},

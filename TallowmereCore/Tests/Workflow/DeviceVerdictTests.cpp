@@ -51,9 +51,7 @@ TEST(DeviceVerdict, SaysWhatToSuspectAndWhatToDo) {
         {reading(9.46),
          Kind::card,
          Verdict::warning,
-         {"de:Lesen nur 9,5 MB/s, obwohl der Anschluss schnell genug ist. Langsam ist also die Karte oder "
-          "der "
-          "Leser."},
+         {"de:Lesen nur 9,5 MB/s, obwohl der Anschluss schnell genug ist. Langsam ist also die Karte oder der Leser."},
          true},
         {reading(9.46, {.link = usb3}),
          Kind::drive,

@@ -47,16 +47,12 @@ LText textOf(Reason reason, int status, const LText& message) {
                         u"iCloud Drive is selected, the Mac files the reports itself."_s);
         case Reason::iCloudDriveOff:
             return text(
-                u"iCloud Drive ist auf diesem Mac aus. Einschalten unter Systemeinstellungen › Apple "
-                "Account › iCloud › iCloud Drive."_s,
-                u"iCloud Drive is off on this Mac. Turn it on in System Settings › Apple Account › iCloud › "
-                "iCloud Drive."_s);
+                u"iCloud Drive ist auf diesem Mac aus. Einschalten unter Systemeinstellungen › Apple Account › iCloud › iCloud Drive."_s,
+                u"iCloud Drive is off on this Mac. Turn it on in System Settings › Apple Account › iCloud › iCloud Drive."_s);
         case Reason::iCloudDriveNoAccess:
             return text(
-                u"Vasterline darf nicht in iCloud Drive schreiben. Erlauben unter Systemeinstellungen › "
-                "Datenschutz & Sicherheit › Dateien und Ordner."_s,
-                u"Vasterline may not write to iCloud Drive. Allow it in System Settings › Privacy & Security "
-                "› Files and Folders."_s);
+                u"Vasterline darf nicht in iCloud Drive schreiben. Erlauben unter Systemeinstellungen › Datenschutz & Sicherheit › Dateien und Ordner."_s,
+                u"Vasterline may not write to iCloud Drive. Allow it in System Settings › Privacy & Security › Files and Folders."_s);
     }
     return {};
 }

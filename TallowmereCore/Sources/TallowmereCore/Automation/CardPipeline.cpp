@@ -126,18 +126,18 @@ QList<Issue> driveIssues(const Project& project, const QList<MountedDestination>
                          const PreflightResult& preflight, const QList<QString>& never) {
     QList<Issue> issues;
     if (drives.size() == 1)
-        issues << Issue(Severity::warning, "one-destination",
-                        text(u"Nur eine Zielplatte angeschlossen. Die Karte wird nicht grün, bis eine zweite "
-                             "Kopie existiert."_s,
-                             u"Only one destination connected. The card will not turn green until a second "
-                             "copy exists."_s));
+        issues << Issue(
+            Severity::warning, "one-destination",
+            text(
+                u"Nur eine Zielplatte angeschlossen. Die Karte wird nicht grün, bis eine zweite Kopie existiert."_s,
+                u"Only one destination connected. The card will not turn green until a second copy exists."_s));
     if (project.destinationMode() == DestinationMode::fixed) {
         if (std::ranges::any_of(preflight.issues, [](const Issue& issue) { return issue.is("space"); }))
-            issues << Issue(Severity::error, "fixed-full",
-                            text(u"Die festen Zielplatten des Projekts sind voll. Zwei neue Platten "
-                                 "anschließen; Vasterline nimmt sie für dieses Projekt."_s,
-                                 u"The project's fixed destination drives are full. Connect two new drives; "
-                                 "Vasterline takes them for this project."_s));
+            issues << Issue(
+                Severity::error, "fixed-full",
+                text(
+                    u"Die festen Zielplatten des Projekts sind voll. Zwei neue Platten anschließen; Vasterline nimmt sie für dieses Projekt."_s,
+                    u"The project's fixed destination drives are full. Connect two new drives; Vasterline takes them for this project."_s));
         QStringList missing, excluded;
         for (const ProjectDestination& wanted : project.destinations)
             if (std::ranges::none_of(drives, [&](const MountedDestination& drive) {
@@ -157,11 +157,12 @@ QList<Issue> driveIssues(const Project& project, const QList<MountedDestination>
     }
     for (const MountedDestination& drive : drives)
         if (drive.destination.untrusted)
-            issues << Issue(Severity::warning, "dest-untrusted",
-                            text(u"„%1“ hatte Lese- oder Schreibfehler und gilt bis zur nächsten "
-                                 "Plattenprüfung als unzuverlässig."_s,
-                                 u"“%1” had I/O errors and is untrusted until its next MHL check."_s,
-                                 drive.destination.name));
+            issues << Issue(
+                Severity::warning, "dest-untrusted",
+                text(
+                    u"„%1“ hatte Lese- oder Schreibfehler und gilt bis zur nächsten Plattenprüfung als unzuverlässig."_s,
+                    u"“%1” had I/O errors and is untrusted until its next MHL check."_s,
+                    drive.destination.name));
     return issues;
 }
 

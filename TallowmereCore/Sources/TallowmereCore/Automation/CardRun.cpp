@@ -78,10 +78,9 @@ PipelineResult CardRun::goThrough() {
     if (options.mountedWritable)
         issues << Issue(
             Severity::info, "mounted-writable",
-            text(u"Karte war beschreibbar eingehängt (schreibgeschützt ging nicht). Vasterline hat "
-                 "nicht auf die Karte geschrieben."_s,
-                 u"Card was mounted writable (read-only failed). Vasterline did not write to the "
-                 "card."_s));
+            text(
+                u"Karte war beschreibbar eingehängt (schreibgeschützt ging nicht). Vasterline hat nicht auf die Karte geschrieben."_s,
+                u"Card was mounted writable (read-only failed). Vasterline did not write to the card."_s));
     openRecord();
     if (!project)
         return end(PipelineStage::failed, CardStatus::failed, text(u"Kein Projekt"_s, u"No project"_s));
@@ -439,20 +438,21 @@ void CardRun::noteDrives() {
 void CardRun::noteReader() {
     const QString reader = readerName(card.cardVolume);
     const qint64 count = context->history->recordReaderMismatch(reader);
-    issues << (count >= 2
-                   ? Issue(Severity::error, "reader-swap",
-                           text(u"Leser tauschen: %1 hat schon %2 Mal beim zweiten Lesen andere Daten "
-                                "geliefert."_s,
-                                u"Swap the reader: %1 returned different data on the second read %2 times."_s,
-                                reader, count),
-                           std::nullopt, true)
-                   : Issue(Severity::warning, "reader-suspect",
-                           text(u"Die Karte lieferte beim zweiten Lesen andere Daten. Leser %1 ist "
-                                "verdächtig."_s,
-                                u"The card returned different data on the second read. Reader %1 is "
-                                "suspect."_s,
-                                reader),
-                           std::nullopt, true));
+    issues
+        << (count >= 2
+                ? Issue(
+                      Severity::error, "reader-swap",
+                      text(
+                          u"Leser tauschen: %1 hat schon %2 Mal beim zweiten Lesen andere Daten geliefert."_s,
+                          u"Swap the reader: %1 returned different data on the second read %2 times."_s,
+                          reader, count),
+                      std::nullopt, true)
+                : Issue(
+                      Severity::warning, "reader-suspect",
+                      text(u"Die Karte lieferte beim zweiten Lesen andere Daten. Leser %1 ist verdächtig."_s,
+                           u"The card returned different data on the second read. Reader %1 is suspect."_s,
+                           reader),
+                      std::nullopt, true));
     saveFindings([&](CardRecord& stored) { stored.suspectReader = reader; });
 }
 

@@ -77,8 +77,7 @@ void CardRun::lockCard() {
                 issues << Issue(
                     Severity::info, "lock-no-backup-gpt",
                     text(u"Gesperrt ohne zweite GPT am Kartenende (dort war kein freier Platz)."_s,
-                         u"Locked without a backup GPT at the end of the card (no free space "
-                         "there)."_s));
+                         u"Locked without a backup GPT at the end of the card (no free space there)."_s));
         }
     } catch (const CardLock::LockError& error) {
         const bool isChanged = error.kind() == CardLock::LockError::Kind::verifyFailed && !error.isRestored();

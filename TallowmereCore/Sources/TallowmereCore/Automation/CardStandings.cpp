@@ -53,8 +53,7 @@ LText reasonFor(const CardRecord& record, CardSituation situation) {
             "The copy was not brought to its end. Please insert the card and resume the copy.");
     if (record.holdsMore() && !record.files.isEmpty() && record.status != CardStatus::copying)
         return text(
-            "Auf der Karte sind neue Clips, die nicht gesichert sind. Bitte die Karte einstecken und die "
-            "Kopie fortsetzen.",
+            "Auf der Karte sind neue Clips, die nicht gesichert sind. Bitte die Karte einstecken und die Kopie fortsetzen.",
             "The card holds new clips that are not backed up. Please insert the card and resume the copy.");
     return *record.notSafeReason();
 }
@@ -92,15 +91,12 @@ bool lacksOnlyACopy(const CardRecord& record) {
 }
 
 LText mayHoldMore(bool isThere) {
-    return isThere ? text("Die Karte steckt wieder und kann mehr enthalten, als gesichert ist.",
-                          "The card is in again and may hold more than was backed up.")
-                   : text(
-                         "Die Karte war wieder eingesteckt und kann mehr enthalten, als gesichert ist. Bitte "
-                         "noch "
-                         "einmal einstecken und kopieren.",
-                         "The card was inserted again and may hold more than was backed up. Please insert it "
-                         "once "
-                         "more and copy it.");
+    return isThere
+               ? text("Die Karte steckt wieder und kann mehr enthalten, als gesichert ist.",
+                      "The card is in again and may hold more than was backed up.")
+               : text(
+                     "Die Karte war wieder eingesteckt und kann mehr enthalten, als gesichert ist. Bitte noch einmal einstecken und kopieren.",
+                     "The card was inserted again and may hold more than was backed up. Please insert it once more and copy it.");
 }
 
 }  // namespace
@@ -414,8 +410,7 @@ std::optional<LText> CardStandings::doubt() const {
                     "History or projects were damaged: nobody knows what else is on the cards.");
     if (SaveProblems::concernCards())
         return text(
-            "Der Verlauf lässt sich nicht speichern. Beim nächsten Start wüsste Vasterline nichts mehr "
-            "davon.",
+            "Der Verlauf lässt sich nicht speichern. Beim nächsten Start wüsste Vasterline nichts mehr davon.",
             "The history can't be saved. At the next start, Vasterline would know nothing of it.");
     return std::nullopt;
 }

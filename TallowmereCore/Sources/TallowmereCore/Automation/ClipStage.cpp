@@ -204,11 +204,10 @@ ClipStage::Result ClipStage::collect() {
     if (!unknown.isEmpty())
         result.issues << Issue(
             Severity::info, "analysis-timeout",
-            text(u"Analyse übersprungen (zu lange): %1. Die Dateien sind gesichert und geprüft; nur "
-                 "Standbild und Abspieltest fehlen."_s,
-                 u"Analysis skipped (took too long): %1. The files are backed up and verified; only still "
-                 "and playback test are missing."_s,
-                 unknown.join(u", "_s)));
+            text(
+                u"Analyse übersprungen (zu lange): %1. Die Dateien sind gesichert und geprüft; nur Standbild und Abspieltest fehlen."_s,
+                u"Analysis skipped (took too long): %1. The files are backed up and verified; only still and playback test are missing."_s,
+                unknown.join(u", "_s)));
     return result;
 }
 

@@ -127,10 +127,8 @@ void DestinationDrives::use(const VolumeInfo& volume) {
         if (!DestinationPicker::isCandidate(volume, context->treatDiskImagesAsSeparateDevices(),
                                             context->global().neverDestination)) {
             outcome.refusal = text(
-                "„%1“ kann kein Ziel sein: Karte, Kameraordner, schreibgeschützt, zu klein oder in den "
-                "Einstellungen gesperrt.",
-                "“%1” cannot be a destination: card, camera folders, read-only, too small or blocked in "
-                "Settings.",
+                "„%1“ kann kein Ziel sein: Karte, Kameraordner, schreibgeschützt, zu klein oder in den Einstellungen gesperrt.",
+                "“%1” cannot be a destination: card, camera folders, read-only, too small or blocked in Settings.",
                 volume.name);
             return outcome;
         }

@@ -69,11 +69,10 @@ ShootDay::Result ShootDay::determine(const CardInfo& card, Date now, const QTime
     if (implausible > 0)
         result.issues << Issue(
             Severity::warning, "camera-clock",
-            text(u"Die Kamerauhr scheint falsch zu gehen (%1 Clips mit unplausiblem Datum). "
-                 "Die Karte wird trotzdem kopiert. Drehtag bitte prüfen."_s,
-                 u"The camera clock seems wrong (%1 clips with an implausible date). "
-                 "The card is copied anyway. Please check the shooting day."_s,
-                 implausible),
+            text(
+                u"Die Kamerauhr scheint falsch zu gehen (%1 Clips mit unplausiblem Datum). Die Karte wird trotzdem kopiert. Drehtag bitte prüfen."_s,
+                u"The camera clock seems wrong (%1 clips with an implausible date). The card is copied anyway. Please check the shooting day."_s,
+                implausible),
             std::nullopt, true);
     result.allDays = days.values();
     result.allDays.sort();

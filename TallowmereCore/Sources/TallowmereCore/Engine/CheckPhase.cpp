@@ -54,11 +54,10 @@ void CheckPhase::warnOfMemory() {
     const LText names{perhapsFromMemory.join(u"“, „"_s), perhapsFromMemory.join(u"”, “"_s)};
     recorder.raise(
         Severity::warning, "read-from-memory",
-        text("Was zur Prüfung noch einmal von „%1“ gelesen wurde, kam vielleicht aus dem Arbeitsspeicher. "
-             "Mit dem Treiber des Systems kommt es vom Datenträger.",
-             "What was read again from “%1” to check it may have come from memory. With the system's own "
-             "driver it comes from the drive.",
-             names),
+        text(
+            "Was zur Prüfung noch einmal von „%1“ gelesen wurde, kam vielleicht aus dem Arbeitsspeicher. Mit dem Treiber des Systems kommt es vom Datenträger.",
+            "What was read again from “%1” to check it may have come from memory. With the system's own driver it comes from the drive.",
+            names),
         std::nullopt, true);
 }
 
@@ -210,9 +209,9 @@ void CheckPhase::applySecondRead(const ReadPass& pass) {
         job.secondReadDone = false;
         recorder.raise(
             Severity::error, "second-read-mismatch",
-            text("Beim zweiten Lesen lieferte die Karte für %1 andere Daten. Karte und Kartenleser gelten "
-                 "als verdächtig.",
-                 "The second read returned different data for %1. Card and reader are suspect.", path),
+            text(
+                "Beim zweiten Lesen lieferte die Karte für %1 andere Daten. Karte und Kartenleser gelten als verdächtig.",
+                "The second read returned different data for %1. Card and reader are suspect.", path),
             path, true);
         recorder.copiesUnproved(path);
     }
@@ -225,16 +224,12 @@ void CheckPhase::cardHung() {
     const LText message =
         hasAllChecksums()
             ? text(
-                  "Kopien geprüft, Karte nicht bestätigt: Die Karte antwortet beim zweiten Lesen seit %1 s "
-                  "nicht mehr. Karte abziehen, Kartenleser prüfen und die Karte nicht formatieren.",
-                  "Copies verified, card not confirmed: the card stopped answering during the second read "
-                  "(%1 s). Pull the card, check the reader and do not format the card.",
+                  "Kopien geprüft, Karte nicht bestätigt: Die Karte antwortet beim zweiten Lesen seit %1 s nicht mehr. Karte abziehen, Kartenleser prüfen und die Karte nicht formatieren.",
+                  "Copies verified, card not confirmed: the card stopped answering during the second read (%1 s). Pull the card, check the reader and do not format the card.",
                   seconds)
             : text(
-                  "Karte nicht bestätigt: Die Karte antwortet seit %1 s nicht mehr. Karte abziehen, "
-                  "Kartenleser prüfen und die Karte nicht formatieren.",
-                  "Card not confirmed: the card stopped answering (%1 s). Pull the card, check the reader "
-                  "and do not format the card.",
+                  "Karte nicht bestätigt: Die Karte antwortet seit %1 s nicht mehr. Karte abziehen, Kartenleser prüfen und die Karte nicht formatieren.",
+                  "Card not confirmed: the card stopped answering (%1 s). Pull the card, check the reader and do not format the card.",
                   seconds);
     recorder.raise(Severity::warning, "second-read-hung", message, std::nullopt, true);
 }
@@ -297,11 +292,10 @@ bool CheckPhase::cardIsUnchanged() {
 void CheckPhase::cardGone() {
     recorder.raise(
         Severity::error, "source-read",
-        text("„%1“ war am Ende nicht mehr lesbar. Wurde die Karte abgezogen? Bitte wieder einstecken und "
-             "die Kopie fortsetzen.",
-             "“%1” could no longer be read at the end. Was it pulled out? Insert it again and resume "
-             "the copy.",
-             job.sourceRoot));
+        text(
+            "„%1“ war am Ende nicht mehr lesbar. Wurde die Karte abgezogen? Bitte wieder einstecken und die Kopie fortsetzen.",
+            "“%1” could no longer be read at the end. Was it pulled out? Insert it again and resume the copy.",
+            job.sourceRoot));
     job.issues.move(job.issues.size() - 1, 0);
 }
 

@@ -73,11 +73,12 @@ void JobRecorder::notCopied(const ScannedFile& file, const SourceRead& read,
         message = read.error->description();
     } else if (read.changed) {
         job.sourceChanged = true;
-        raise(Severity::error, "source-changed",
-              text("%1 hat sich während des Kopierens auf der Karte verändert. Die Datei gilt als "
-                   "fehlgeschlagen.",
-                   "%1 changed on the card while copying. The file is marked as failed.", path),
-              path);
+        raise(
+            Severity::error, "source-changed",
+            text(
+                "%1 hat sich während des Kopierens auf der Karte verändert. Die Datei gilt als fehlgeschlagen.",
+                "%1 changed on the card while copying. The file is marked as failed.", path),
+            path);
         message = u"source changed"_s;
     } else {
         raise(Severity::error, "source-unstable",
@@ -136,11 +137,10 @@ void JobRecorder::conflict(const ScannedFile& file, qsizetype destination, const
     raise(
         Severity::error, "conflict",
         isEdited
-            ? text("%2 auf „%1“ wurde seit dem Kopieren verändert und nicht angefasst. Bitte die Datei dort "
-                   "umbenennen und die Kopie fortsetzen: Dann wird sie neu kopiert.",
-                   "%2 on “%1” was changed after it was copied, and was left untouched. Rename it there and "
-                   "resume the copy: the card's file is then copied again.",
-                   volume, path)
+            ? text(
+                  "%2 auf „%1“ wurde seit dem Kopieren verändert und nicht angefasst. Bitte die Datei dort umbenennen und die Kopie fortsetzen: Dann wird sie neu kopiert.",
+                  "%2 on “%1” was changed after it was copied, and was left untouched. Rename it there and resume the copy: the card's file is then copied again.",
+                  volume, path)
             : text("Auf „%1“ liegt bereits eine andere Datei %2. Sie wurde nicht angefasst.",
                    "A different file %2 already exists on “%1”. It was left untouched.", volume, path),
         path, true);
@@ -232,8 +232,8 @@ void JobRecorder::markOffline(qsizetype destination, const LText& reason) {
 Issue JobRecorder::droppedOut(const QString& drive, const LText& reason) {
     return Issue(
         Severity::error, "dest-offline",
-        text("„%1“ ist ausgefallen (%2). Die anderen Ziele laufen weiter, der Job setzt fort, sobald die "
-             "Platte wieder da ist.",
-             "“%1” failed (%2). Other destinations continue; the job resumes when the drive returns.", drive,
-             reason));
+        text(
+            "„%1“ ist ausgefallen (%2). Die anderen Ziele laufen weiter, der Job setzt fort, sobald die Platte wieder da ist.",
+            "“%1” failed (%2). Other destinations continue; the job resumes when the drive returns.", drive,
+            reason));
 }

@@ -27,8 +27,8 @@ void keepAside(const QString& path);
 
 QList<QString> unreadable();  // the set-aside copies of this process
 QSet<QString> lost();         // files that could be loaded neither from themselves nor from their backup copy
-// Nobody knows any more what this file held last: the history, the cards that were seen or the projects are lost, or
-// the newest state of the first two was unreadable, or could not be saved before the process ended.
+// Nobody knows any more what this file held last: the history, the cards that were seen or the projects are
+// lost, or the newest state of the first two was unreadable, or could not be saved before the process ended.
 bool essentialDataLost();
 bool holdsCards(const QString& path);  // it says which cards are safe
 // Remembers beside an essential file that its newest state is in memory only, in case the process ends so.

@@ -11,7 +11,7 @@ namespace SaveProblems {
 void report(const QString& path, const std::exception& error);  // also writes it to the log
 void clear(const QString& path);                                // the file was saved
 
-QList<Issue> all();  // by path
+QList<Issue> all();   // by path
 bool concernCards();  // what is known of the cards is not stored
 
 LText reason(const std::exception& error, const QString& path);  // why a file was not saved, for people

@@ -80,10 +80,8 @@ std::optional<LText> CardRecord::noReportReason() const {
     }
     if (status == CardStatus::partial && copies.isEmpty()) {
         return LText{
-            u"Noch kein Bericht: Die Kopie wurde abgebrochen. Er entsteht, sobald die "
-            "Karte fertig kopiert und geprüft ist."_s,
-            u"No report yet: the copy was stopped. It is written once the card is fully "
-            "copied and verified."_s};
+            u"Noch kein Bericht: Die Kopie wurde abgebrochen. Er entsteht, sobald die Karte fertig kopiert und geprüft ist."_s,
+            u"No report yet: the copy was stopped. It is written once the card is fully copied and verified."_s};
     }
     return LText{u"Kein Bericht: Die Kopie konnte nicht starten oder nicht fertig werden."_s,
                  u"No report: the copy could not start or finish."_s};

@@ -102,9 +102,9 @@ void writeOriginal(BlockDevice& device, const Sectors& original) {
 BlockDevice openToWrite(const Card& card, const Sectors& expected, quint64 sectorCount) {
     BlockDevice device(card.disk, true);
     if (!card.isThere() || device.sectorCount() != sectorCount || read(device) != expected)
-        throw layoutError(text("Im Leser steckt nicht mehr die geprüfte Karte. Nichts geändert.",
-                               "The card in the reader is no longer the one that was checked. Nothing "
-                               "changed."));
+        throw layoutError(
+            text("Im Leser steckt nicht mehr die geprüfte Karte. Nichts geändert.",
+                 "The card in the reader is no longer the one that was checked. Nothing changed."));
     return device;
 }
 
@@ -333,11 +333,9 @@ std::optional<QString> unlock(const QString& backupDir, const std::optional<Volu
     if (found.head == original.head && (original.tail.isEmpty() || found.tail == original.tail || !isOurs))
         return mountPath(card);
     if (!isOurs)
-        throw layoutError(
-            text("Der Kartenanfang ist nicht mehr der von Vasterline gesperrte (vielleicht "
-                 "formatiert). Nichts geändert.",
-                 "The start of the card is no longer the one Vasterline locked (maybe "
-                 "formatted). Nothing changed."));
+        throw layoutError(text(
+            "Der Kartenanfang ist nicht mehr der von Vasterline gesperrte (vielleicht formatiert). Nichts geändert.",
+            "The start of the card is no longer the one Vasterline locked (maybe formatted). Nothing changed."));
     try {
         unmount(card);
         BlockDevice device = openToWrite(card, found, saved.backup.layout.totalSectors);

@@ -228,11 +228,10 @@ Issue contradictionIssue(const QStringList& files) {
     const qsizetype more = files.size() - most;
     return Issue(
         Severity::warning, "mhl-differs",
-        text("Anders als in der Prüfliste, die auf der Karte lag: %1. Kameras schreiben manche Dateien neu. "
-             "Die Kopien sind geprüft.",
-             "Different from the checksum list that was on the card: %1. Cameras write some files again. The "
-             "copies are verified.",
-             more > 0 ? text("%1 und %2 weitere", "%1 and %2 more", names, more) : LText{names, names}));
+        text(
+            "Anders als in der Prüfliste, die auf der Karte lag: %1. Kameras schreiben manche Dateien neu. Die Kopien sind geprüft.",
+            "Different from the checksum list that was on the card: %1. Cameras write some files again. The copies are verified.",
+            more > 0 ? text("%1 und %2 weitere", "%1 and %2 more", names, more) : LText{names, names}));
 }
 
 }  // namespace

@@ -211,24 +211,24 @@ void findEmptyFiles(const CardListing& listing, const ScanResult& scan, CardInfo
 void findIncompleteClips(const ScanResult& scan, const Readings& readings, CardInfo& card) {
     for (const ScannedFile& file : scan.files) {
         if (MediaTypes::ofFile(file.relativePath).is(MediaUse::unfinished))
-            card.issues << warning("incomplete-clip",
-                                   text(u"Unfertige Aufnahme gefunden (%1). In der Kamera wiederherstellen "
-                                        "und die Karte erneut kopieren."_s,
-                                        u"Unfinished recording found (%1). Restore it in the camera and copy "
-                                        "the card again."_s,
-                                        file.relativePath),
-                                   file.relativePath, true);
+            card.issues << warning(
+                "incomplete-clip",
+                text(
+                    u"Unfertige Aufnahme gefunden (%1). In der Kamera wiederherstellen und die Karte erneut kopieren."_s,
+                    u"Unfinished recording found (%1). Restore it in the camera and copy the card again."_s,
+                    file.relativePath),
+                file.relativePath, true);
     }
     for (const ClipRef& clip : std::as_const(card.clips)) {
         const auto defect = readings.defects.constFind(clip.mediaPath);
         if (defect != readings.defects.constEnd())
-            card.issues << warning("incomplete-clip",
-                                   text(u"Clip %1 ist unvollständig (%2). In der Kamera wiederherstellen und "
-                                        "die Karte erneut kopieren."_s,
-                                        u"Clip %1 is incomplete (%2). Restore it in the camera and copy the "
-                                        "card again."_s,
-                                        clip.name, *defect),
-                                   clip.mediaPath, true);
+            card.issues << warning(
+                "incomplete-clip",
+                text(
+                    u"Clip %1 ist unvollständig (%2). In der Kamera wiederherstellen und die Karte erneut kopieren."_s,
+                    u"Clip %1 is incomplete (%2). Restore it in the camera and copy the card again."_s,
+                    clip.name, *defect),
+                clip.mediaPath, true);
     }
 }
 

@@ -214,12 +214,12 @@ void CardListing::readOtherClips(const ScanResult& scan, const QStringList& sony
             parts << QString::number(part);
         const QString list =
             parts.join(u", "_s) + (clip.missingParts->size() > mostNamed ? u" …"_s : QString());
-        issues << Issue(Severity::warning, "clip-parts-missing",
-                        text(u"Clip %1 ist unvollständig: Teile %2 fehlen oder sind leer. Auf der Kamera "
-                             "prüfen, bevor die Karte formatiert wird."_s,
-                             u"Clip %1 is incomplete: parts %2 are missing or empty. Check in the camera "
-                             "before the card is formatted."_s,
-                             clip.name, list),
-                        clip.mediaPath);
+        issues << Issue(
+            Severity::warning, "clip-parts-missing",
+            text(
+                u"Clip %1 ist unvollständig: Teile %2 fehlen oder sind leer. Auf der Kamera prüfen, bevor die Karte formatiert wird."_s,
+                u"Clip %1 is incomplete: parts %2 are missing or empty. Check in the camera before the card is formatted."_s,
+                clip.name, list),
+            clip.mediaPath);
     }
 }

@@ -169,10 +169,10 @@ CardPlan CardPlanner::plan(const QString& cardRoot, const std::optional<VolumeIn
     if (plan.unknownCamera)
         plan.issues << Issue(
             Severity::info, "unknown-camera",
-            text(u"Kamera nicht erkannt. "
-                 "Die Karte wird als %1 gesichert, danach fragt die App nach dem Namen."_s,
-                 u"Camera not recognized. The card is backed up as %1; the app asks for a name afterwards."_s,
-                 plan.roll));
+            text(
+                u"Kamera nicht erkannt. Die Karte wird als %1 gesichert, danach fragt die App nach dem Namen."_s,
+                u"Camera not recognized. The card is backed up as %1; the app asks for a name afterwards."_s,
+                plan.roll));
     plan.autoStart = plan.card.confident && plan.card.family != CardFamily::unknown &&
                      (!plan.existingRoll || overrides.existingFolder || overrides.folderName);
     return plan;
@@ -239,13 +239,13 @@ void CardPlanner::planCamera(CardPlan& plan, const Earlier& earlier, Project& pr
                !Text::equal(*other.serial, *card.serial);
     });
     if (rival != project.cameras.end()) {
-        plan.issues << Issue(Severity::warning, "duplicate-letter",
-                             text(u"Zwei Kameras haben den Buchstaben %1 (Seriennummern %2 und %3). "
-                                  "Beide werden gesichert, diese Kamera bekommt vorläufig den Zusatz %3."_s,
-                                  u"Two cameras use letter %1 (serials %2 and %3). "
-                                  "Both are backed up; this camera gets the suffix %3 for now."_s,
-                                  plan.letter, *rival->serial, *card.serial),
-                             std::nullopt, true);
+        plan.issues << Issue(
+            Severity::warning, "duplicate-letter",
+            text(
+                u"Zwei Kameras haben den Buchstaben %1 (Seriennummern %2 und %3). Beide werden gesichert, diese Kamera bekommt vorläufig den Zusatz %3."_s,
+                u"Two cameras use letter %1 (serials %2 and %3). Both are backed up; this camera gets the suffix %3 for now."_s,
+                plan.letter, *rival->serial, *card.serial),
+            std::nullopt, true);
         // The name that was learned last time ends in it already.
         const QString suffix = u'_' + *card.serial;
         if (!plan.cameraName.endsWith(suffix)) plan.cameraName += suffix;

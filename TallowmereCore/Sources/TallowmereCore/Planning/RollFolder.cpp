@@ -99,11 +99,10 @@ void begin(RollFolder& result, const PlanOverrides& overrides, CardOnDrives& dri
     if (result.existing && overrides.existingFolder == ExistingFolderChoice::addMissing) {
         result.issues << Issue(
             Severity::info, "roll-add-missing",
-            text(u"Der vorhandene Ordner %1 wird ergänzt: gleiche Dateien werden per Prüfsumme bestätigt, "
-                 "fehlende kopiert. Nichts wird überschrieben."_s,
-                 u"The existing folder %1 is completed: identical files are confirmed by checksum, missing "
-                 "ones copied. Nothing is overwritten."_s,
-                 first));
+            text(
+                u"Der vorhandene Ordner %1 wird ergänzt: gleiche Dateien werden per Prüfsumme bestätigt, fehlende kopiert. Nichts wird überschrieben."_s,
+                u"The existing folder %1 is completed: identical files are confirmed by checksum, missing ones copied. Nothing is overwritten."_s,
+                first));
         return;
     }
     const bool renamed = rename(result.components, [&](bool) {
@@ -116,10 +115,8 @@ void begin(RollFolder& result, const PlanOverrides& overrides, CardOnDrives& dri
         result.issues << Issue(
             Severity::warning, "roll-partial",
             text(
-                u"Ein Teil dieser Karte liegt schon im Ordner %1 (%2 von %3 Dateien). Bitte wählen: fehlende "
-                "ergänzen, neuer Ordner %4 oder eigener Name."_s,
-                u"Part of this card is already in folder %1 (%2 of %3 files). Please choose: add the missing "
-                "files, new folder %4 or an own name."_s,
+                u"Ein Teil dieser Karte liegt schon im Ordner %1 (%2 von %3 Dateien). Bitte wählen: fehlende ergänzen, neuer Ordner %4 oder eigener Name."_s,
+                u"Part of this card is already in folder %1 (%2 of %3 files). Please choose: add the missing files, new folder %4 or an own name."_s,
                 first, result.existing->matchedFiles, result.existing->totalFiles, result.components.last()));
     }
 }

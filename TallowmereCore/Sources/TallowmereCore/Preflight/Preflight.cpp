@@ -37,12 +37,10 @@ public:
         if (freeAfter >= options.nearlyFullFraction) return;
         const int percent = std::min(99, int(std::floor((1 - freeAfter) * 100)));
         add(Severity::warning, "nearly-full",
-            text("„%1“ ist mit dieser Karte zu %2 % voll. Fast volle Platten schreiben oft viel langsamer. "
-                 "Bald eine "
-                 "neue Platte nehmen.",
-                 "“%1” is %2 % full with this card. Nearly full drives often write much slower. Use a new "
-                 "drive soon.",
-                 volume.name, QString::number(percent)));
+            text(
+                "„%1“ ist mit dieser Karte zu %2 % voll. Fast volle Platten schreiben oft viel langsamer. Bald eine neue Platte nehmen.",
+                "“%1” is %2 % full with this card. Nearly full drives often write much slower. Use a new drive soon.",
+                volume.name, QString::number(percent)));
     }
 
     void writing(const PreflightDestination& destination) {
@@ -155,9 +153,9 @@ QList<Issue> Preflight::nameConflicts(const ScanResult& scan) {
         else if (*first != path)
             check.add(
                 Severity::error, "name-conflict",
-                text("Namenskonflikt: „%1“ und „%2“ unterscheiden sich nur in Groß-/Kleinschreibung oder "
-                     "Unicode-Form.",
-                     "Name conflict: “%1” and “%2” differ only in case or Unicode form.", *first, path),
+                text(
+                    "Namenskonflikt: „%1“ und „%2“ unterscheiden sich nur in Groß-/Kleinschreibung oder Unicode-Form.",
+                    "Name conflict: “%1” and “%2” differ only in case or Unicode form.", *first, path),
                 path);
     };
     for (const ScannedFile& file : scan.files) look(file.relativePath);

@@ -49,8 +49,7 @@ std::optional<QString> writeTest(const QString& folder, const VolumeFolder::Volu
         // A new drive often belongs to the one who formatted it.
         if (error.errorNumber() == EACCES || error.errorNumber() == EPERM)
             return text(
-                       "Schreiben ist dort nicht erlaubt. Bitte die Rechte der Platte ändern oder sie "
-                       "abziehen.",
+                       "Schreiben ist dort nicht erlaubt. Bitte die Rechte der Platte ändern oder sie abziehen.",
                        "writing there is not allowed. Please change the drive's permissions or unplug it.")
                 .current();
         return errorDescription(error);

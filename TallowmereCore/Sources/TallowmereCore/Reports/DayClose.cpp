@@ -234,9 +234,9 @@ private:
                 text("Es ist noch keine Karte kopiert.", "No card has been copied yet."));
         for (const QString& drive : result.notConnected)
             add(Severity::warning, "dayclose-offline",
-                text("„%1“ ist nicht angeschlossen und wurde nicht geprüft. Später unter ‚Platten prüfen‘ "
-                     "nachholen.",
-                     "“%1” is not connected and was not checked. Do it later under ‘Check drives’.", drive));
+                text(
+                    "„%1“ ist nicht angeschlossen und wurde nicht geprüft. Später unter ‚Platten prüfen‘ nachholen.",
+                    "“%1” is not connected and was not checked. Do it later under ‘Check drives’.", drive));
         if (!result.uncheckedCards.isEmpty())
             add(Severity::error, "dayclose-nocopy",
                 text("Keine Kopie angeschlossen von: %1", "No copy connected for: %1",

@@ -2,8 +2,9 @@
 
 #include <QStringList>
 
-// What VolumeInfo::physicalIdentity says about drives. A volume that lies on several drives names them all. A drive is
-// known by its id, which is another one after it was erased, and by its serial number, if it has one of its own.
+// What VolumeInfo::physicalIdentity says about drives. A volume that lies on several drives names them all. A
+// drive is known by its id, which is another one after it was erased, and by its serial number, if it has one
+// of its own.
 namespace PhysicalIdentity {
 
 QString ofDisk(const QString& id, const std::optional<QString>& serial);

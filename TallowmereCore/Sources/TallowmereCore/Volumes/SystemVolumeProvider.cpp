@@ -30,8 +30,8 @@ QString nameOf(const Mount& mount) {
     return u"%1 %2:%3"_s.arg(mount.mountPoint).arg(mount.major).arg(mount.minor);
 }
 
-// The disk's serial number, unless another disk has been connected beside it that has the same: then the maker gave all
-// of them one.
+// The disk's serial number, unless another disk has been connected beside it that has the same: then the
+// maker gave all of them one.
 std::optional<QString> ownSerial(const DiskInfo& disk) {
     struct Owner {
         QString device;
