@@ -36,7 +36,10 @@ struct RawName {
 
 #define RECORD_FIELD(name) visit(#name, &Self::name);
 #define RECORD_RAW_NAME(name) RawName<Self>{Self::name, #name},
-#define RECORD_CASE(name) Self::name,
+#define RECORD_VALUE(name) Self::name,
+#define RECORD_CASE(name) \
+    case Self::name:      \
+        break;
 
 // A field that comes later is std::optional. A record that lacks any other field is refused, so a plain one
 // would leave every user without a history when the next release starts. StoredFilesTests keeps a file of
@@ -55,20 +58,23 @@ struct RawName {
         [[maybe_unused]] const auto& [__VA_ARGS__] = record; \
     }
 
-// An enumeration stored by texts that equal its case names, in case order. An earlier release refuses a file
-// with a value that it does not know: once a new value is stored in a card's record, whoever goes back one
-// release has no history.
+// An enumeration stored by texts that equal its case names, in case order. A forgotten one would be stored as
+// an empty text, so the compiler compares the names with a switch over all values. An earlier release refuses
+// a file with a value that it does not know: once a new value is stored in a card's record, whoever goes back
+// one release has no history.
 #define RAW_VALUES(Enum, ...)                                         \
-    constexpr auto rawValues(Enum) {                                  \
+    constexpr auto rawValues(Enum value) {                            \
         using Self = Enum;                                            \
+        switch (value) { RECORD_EACH(RECORD_CASE, __VA_ARGS__) }      \
         return std::array{RECORD_EACH(RECORD_RAW_NAME, __VA_ARGS__)}; \
     }
 
 // An enumeration stored by its number.
-#define RAW_NUMBERS(Enum, ...)                                    \
-    constexpr auto rawNumbers(Enum) {                             \
-        using Self = Enum;                                        \
-        return std::array{RECORD_EACH(RECORD_CASE, __VA_ARGS__)}; \
+#define RAW_NUMBERS(Enum, ...)                                     \
+    constexpr auto rawNumbers(Enum value) {                        \
+        using Self = Enum;                                         \
+        switch (value) { RECORD_EACH(RECORD_CASE, __VA_ARGS__) }   \
+        return std::array{RECORD_EACH(RECORD_VALUE, __VA_ARGS__)}; \
     }
 
 template <class T>
