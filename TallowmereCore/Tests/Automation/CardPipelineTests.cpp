@@ -257,6 +257,8 @@ TEST_F(CardPipelineTests, ACopyThatWasFoundDamagedNoLongerCounts) {
     const VerifiedCopy copy = film.offload(card.path(), {driveA.path(), driveB.path()}).record.copies[0];
     const QString clip = copy.rollPath + "/XDROOT/Clip/A001C001_260301AB.MXF";
     TestFiles::write(clip, TestFiles::content(TestFiles::read(clip).size()));
+    TestFiles::setModified(clip,
+                           currentDate() + std::chrono::hours(1));  // decay would leave the date as it was
 
     for (const QStringList& drives : {QStringList{driveA.path(), driveB.path()}, {driveB.path()}}) {
         const CardRecord record = film.offload(card.path(), drives).record;
