@@ -23,23 +23,17 @@ QList<LText> failuresOf(const Outcome& outcome, Kind kind) {
             "Does not answer. Unplug it, use another cable or port and test again.");
     if (outcome.vanished)
         failures << text(
-            "Die Verbindung ist während des Tests abgebrochen. Meist Kabel oder Stecker: anderes Kabel "
-            "nehmen und noch einmal testen.",
-            "The connection dropped during the test. Usually the cable or plug: use another cable and test "
-            "again.");
+            "Die Verbindung ist während des Tests abgebrochen. Meist Kabel oder Stecker: anderes Kabel nehmen und noch einmal testen.",
+            "The connection dropped during the test. Usually the cable or plug: use another cable and test again.");
     if (outcome.wrongData)
         failures << text(
-            "Die Platte hat andere Daten zurückgegeben, als geschrieben wurden. Nicht darauf sichern. "
-            "Anderes Kabel probieren und noch einmal testen.",
-            "The drive returned different data than was written. Do not back up to it. Try another cable and "
-            "test again.");
+            "Die Platte hat andere Daten zurückgegeben, als geschrieben wurden. Nicht darauf sichern. Anderes Kabel probieren und noch einmal testen.",
+            "The drive returned different data than was written. Do not back up to it. Try another cable and test again.");
     if (outcome.errors == 0 || outcome.vanished) return failures;
     if (kind == Kind::drive)
         failures << text(
-            "%1 Lese- oder Schreibfehler. Anderes Kabel probieren und nicht auf diese Platte sichern, "
-            "solange der Fehler bleibt.",
-            "%1 read or write errors. Try another cable and do not back up to this drive while the error "
-            "remains.",
+            "%1 Lese- oder Schreibfehler. Anderes Kabel probieren und nicht auf diese Platte sichern, solange der Fehler bleibt.",
+            "%1 read or write errors. Try another cable and do not back up to this drive while the error remains.",
             outcome.errors);
     else
         failures << ReaderDiagnosis::cardErrors(outcome.errors);
@@ -60,10 +54,8 @@ std::optional<LText> speedWarning(const LText& action, double speed, const std::
     if (outcome.link && outcome.link->isUSB2()) return std::nullopt;  // said already
     if (!outcome.link && !builtInSlot)
         return text(
-            "%1 nur %2 MB/s, so langsam wie USB 2. Meist Kabel, Hub oder falscher Anschluss: direkt an den "
-            "Mac, anderes Kabel.",
-            "%1 only %2 MB/s, as slow as USB 2. Usually the cable, a hub or the wrong port: straight into "
-            "the Mac, another cable.",
+            "%1 nur %2 MB/s, so langsam wie USB 2. Meist Kabel, Hub oder falscher Anschluss: direkt an den Mac, anderes Kabel.",
+            "%1 only %2 MB/s, as slow as USB 2. Usually the cable, a hub or the wrong port: straight into the Mac, another cable.",
             action, speedText(speed));
     return text("%1 nur %2 MB/s, obwohl der Anschluss schnell genug ist. Langsam ist also %3.",
                 "%1 only %2 MB/s although the connection is fast enough. So the %3 is slow.", action,
@@ -77,10 +69,8 @@ QList<LText> slowCopies(double speed, const Outcome& outcome) {
     const QString time =
         minutes < 120 ? u"%1 min"_s.arg(minutes) : u"%1 h"_s.arg(std::llround(double(minutes) / 60));
     QList<LText> messages{text(
-        "Diese Platte bremst jede Kopie: 100 GB dauern so etwa %1. Direkt nach dem Anstecken sind manche "
-        "Platten kurz langsam. Zwei Minuten warten, noch einmal testen und sonst eine andere Platte nehmen.",
-        "This drive slows down every copy: 100 GB take about %1 like this. Some drives are slow for a moment "
-        "right after plugging in. Wait two minutes, test again, and otherwise use another drive.",
+        "Diese Platte bremst jede Kopie: 100 GB dauern so etwa %1. Direkt nach dem Anstecken sind manche Platten kurz langsam. Zwei Minuten warten, noch einmal testen und sonst eine andere Platte nehmen.",
+        "This drive slows down every copy: 100 GB take about %1 like this. Some drives are slow for a moment right after plugging in. Wait two minutes, test again, and otherwise use another drive.",
         time)};
     if (outcome.used.value_or(0) > nearlyFull)
         messages << text("Sie ist zu %1 % voll. Fast volle Platten schreiben oft langsamer.",
@@ -94,15 +84,14 @@ QList<LText> warningsOf(const Outcome& outcome, Kind kind, bool builtInSlot) {
     if (kind == Kind::card)
         if (const auto warning = ReaderDiagnosis::readerErrors(outcome.previousErrors)) warnings << *warning;
     if (outcome.link && outcome.link->isUSB2())
-        warnings << (outcome.link->supportsUSB3
-                         ? text("Läuft nur mit USB 2, obwohl das Gerät USB 3 kann. Meist Kabel, Hub oder "
-                                "Anschluss: anderes Kabel, direkt an den Mac.",
-                                "Runs at USB 2 only although the device supports USB 3. Usually the cable, "
-                                "hub or port: use another cable, straight into the Mac.")
-                         : text("Ist nur mit USB 2 verbunden. Entweder kann das Gerät nicht mehr, oder "
-                                "Kabel, Hub oder Anschluss bremsen.",
-                                "Is connected at USB 2 only. Either the device cannot do more, or the cable, "
-                                "hub or port slows it down."));
+        warnings
+            << (outcome.link->supportsUSB3
+                    ? text(
+                          "Läuft nur mit USB 2, obwohl das Gerät USB 3 kann. Meist Kabel, Hub oder Anschluss: anderes Kabel, direkt an den Mac.",
+                          "Runs at USB 2 only although the device supports USB 3. Usually the cable, hub or port: use another cable, straight into the Mac.")
+                    : text(
+                          "Ist nur mit USB 2 verbunden. Entweder kann das Gerät nicht mehr, oder Kabel, Hub oder Anschluss bremsen.",
+                          "Is connected at USB 2 only. Either the device cannot do more, or the cable, hub or port slows it down."));
     const auto judgeSpeed = [&](const LText& action, const std::optional<double>& speed,
                                 const std::optional<double>& usual) {
         if (!speed) return;
@@ -120,15 +109,12 @@ QList<LText> warningsOf(const Outcome& outcome, Kind kind, bool builtInSlot) {
 LText whyNotMeasured(const Outcome& outcome, Kind kind) {
     if (outcome.fromMemory)
         return text(
-            "Wie schnell das Lesen ist, lässt sich hier nicht messen: Das System liest dieses Gerät über "
-            "seinen Speicher.",
+            "Wie schnell das Lesen ist, lässt sich hier nicht messen: Das System liest dieses Gerät über seinen Speicher.",
             "How fast reading is cannot be measured here: the system reads this device through its memory.");
     if (kind == Kind::drive)
         return text(
-            "Zu wenig Daten zum Lesen. Ist die Platte ein Ziel des Projekts, testet Vasterline sie mit einer "
-            "eigenen Testdatei.",
-            "Not enough data to read. If the drive is a destination of the project, Vasterline tests it with "
-            "a file of its own.");
+            "Zu wenig Daten zum Lesen. Ist die Platte ein Ziel des Projekts, testet Vasterline sie mit einer eigenen Testdatei.",
+            "Not enough data to read. If the drive is a destination of the project, Vasterline tests it with a file of its own.");
     return text("Zu wenig Daten auf der Karte, um die Geschwindigkeit zu messen.",
                 "Not enough data on the card to measure the speed.");
 }

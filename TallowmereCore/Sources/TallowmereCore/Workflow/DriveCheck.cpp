@@ -17,7 +17,7 @@ namespace {
 constexpr int deepest = 10;
 constexpr qsizetype mostNames = 20;
 
-struct Search {
+struct RootSearch {
     MHLVerifier::Roots found;
     quint64 bytes = 0;  // in the folders that will be read
 };
@@ -55,7 +55,7 @@ private:
                 cancel->throwIfCancelled();  // the drive is let go
                 heart.beat();
             };
-            Search search{.found = MHLVerifier::mhlRoots(top, deepest, beat)};
+            RootSearch search{.found = MHLVerifier::mhlRoots(top, deepest, beat)};
             if (search.found.folders.isEmpty() && !isDrive) search.found.folders << top;
             for (const QString& folder : std::as_const(search.found.folders))
                 for (const ScannedFile& file : FileScanner().scan(folder, beat).files)

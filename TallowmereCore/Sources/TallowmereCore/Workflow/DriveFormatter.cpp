@@ -28,8 +28,7 @@ constexpr quint64 ownGrowth = 64 << 20;  // of a file system that nobody writes 
 
 LText changed() {
     return text(
-        "Die Platte hat sich seit dem Öffnen geändert oder ist nicht mehr da. Nichts wurde formatiert. Bitte "
-        "neu öffnen.",
+        "Die Platte hat sich seit dem Öffnen geändert oder ist nicht mehr da. Nichts wurde formatiert. Bitte neu öffnen.",
         "The drive changed since the dialog opened or is gone. Nothing was formatted. Please open it again.");
 }
 
@@ -86,10 +85,8 @@ Refusal refuseUnseen(const QString& disk, const QList<VolumeInfo>& seen) {
         if (!part.mountPath) {
             if (isSystemPartition(part)) continue;
             return text(
-                "Auf derselben Platte liegt „%1“. Das ist nicht eingehängt und lässt sich nicht prüfen, "
-                "darum formatiert Vasterline diese Platte nicht.",
-                "“%1” lies on the same disk. It is not mounted and cannot be checked, so Vasterline does not "
-                "format this disk.",
+                "Auf derselben Platte liegt „%1“. Das ist nicht eingehängt und lässt sich nicht prüfen, darum formatiert Vasterline diese Platte nicht.",
+                "“%1” lies on the same disk. It is not mounted and cannot be checked, so Vasterline does not format this disk.",
                 name);
         }
         if (!Mounts::isExternal(*part.mountPath))
@@ -102,37 +99,35 @@ Refusal refuseUnseen(const QString& disk, const QList<VolumeInfo>& seen) {
 }
 
 // What the search found on one volume.
-struct Searched {
+struct VolumeContent {
     Refusal refusal;
     DriveFormatter::Content content;
 };
 
 // The search for footage on one volume. It owns all that it needs: a thread that is stuck in the drive
 // outlives it.
-struct Search {
+struct ContentSearch {
     VolumeInfo volume;
     QStringList copies;   // recorded roll folders, below the volume's root; an empty path may be anywhere
     QStringList started;  // those of copies that never finished
     std::optional<QString> project;  // that backs up to the volume
 
-    Searched run(Heartbeat& heart, const CancelToken& cancel) const {
-        Searched searched;
+    VolumeContent run(Heartbeat& heart, const CancelToken& cancel) const {
+        VolumeContent searched;
         searched.refusal = refuseKnown(heart);
         if (!searched.refusal) searched.refusal = searchFolders(searched.content, heart, cancel);
         return searched;
     }
 
-    bool operator==(const Search&) const = default;
+    bool operator==(const ContentSearch&) const = default;
 
 private:
     Refusal refuseKnown(Heartbeat& heart) const {
         if (std::ranges::any_of(copies, [&](const QString& path) { return isThere(path); }) ||
             std::ranges::any_of(started, [&](const QString& path) { return holdsFiles(path, heart); }))
             return text(
-                "Auf „%1“ liegen laut Verlauf Kopien von Karten. Vasterline formatiert diese Platte nicht. "
-                "Bitte im Finder prüfen und selbst löschen, wenn sie nicht mehr gebraucht werden.",
-                "According to the history, “%1” holds copies of cards. Vasterline does not format it. Check "
-                "it in Finder and delete them yourself if they are no longer needed.",
+                "Auf „%1“ liegen laut Verlauf Kopien von Karten. Vasterline formatiert diese Platte nicht. Bitte im Finder prüfen und selbst löschen, wenn sie nicht mehr gebraucht werden.",
+                "According to the history, “%1” holds copies of cards. Vasterline does not format it. Check it in Finder and delete them yourself if they are no longer needed.",
                 volume.name);
         heart.beat();
         switch (quickCardCheck(volume.mountPath, true)) {
@@ -193,10 +188,8 @@ private:
         }
         if (!hasClips) return std::nullopt;
         return text(
-            "Auf „%1“ liegen Aufnahmen wie auf einer Karte. Bitte im Finder prüfen und selbst löschen, wenn "
-            "sie nicht mehr gebraucht werden.",
-            "“%1” holds clips or photos like a card. Check them in Finder and delete them yourself if they "
-            "are no longer needed.",
+            "Auf „%1“ liegen Aufnahmen wie auf einer Karte. Bitte im Finder prüfen und selbst löschen, wenn sie nicht mehr gebraucht werden.",
+            "“%1” holds clips or photos like a card. Check them in Finder and delete them yourself if they are no longer needed.",
             volume.name);
     }
 
@@ -205,19 +198,15 @@ private:
             return text("„%1“ enthält Sicherungen des Projekts „%2“.", "“%1” holds backups of project “%2”.",
                         volume.name, *project);
         return text(
-            "Auf „%1“ liegen Sicherungen mit MHL. Bitte im Finder prüfen und selbst löschen, wenn "
-            "sie nicht mehr gebraucht werden.",
-            "“%1” holds backups with MHL. Check them in Finder and delete them yourself if they are "
-            "no longer needed.",
+            "Auf „%1“ liegen Sicherungen mit MHL. Bitte im Finder prüfen und selbst löschen, wenn sie nicht mehr gebraucht werden.",
+            "“%1” holds backups with MHL. Check them in Finder and delete them yourself if they are no longer needed.",
             volume.name);
     }
 
     LText unreadable(const QString& folder) const {
         return text(
-            "„%1“ lässt sich nicht ganz lesen (%2). Dort können Sicherungen liegen, darum formatiert "
-            "Vasterline diese Platte nicht.",
-            "“%1” cannot be read completely (%2). There may be backups, so Vasterline does not "
-            "format it.",
+            "„%1“ lässt sich nicht ganz lesen (%2). Dort können Sicherungen liegen, darum formatiert Vasterline diese Platte nicht.",
+            "“%1” cannot be read completely (%2). There may be backups, so Vasterline does not format it.",
             volume.name, folder);
     }
 };
@@ -234,8 +223,8 @@ QStringList startedCopies(const QString& volumeUUID, const TallowmereContext& co
     return paths;
 }
 
-Search searchOf(const VolumeInfo& volume, const TallowmereContext& context) {
-    Search search{.volume = volume};
+ContentSearch searchOf(const VolumeInfo& volume, const TallowmereContext& context) {
+    ContentSearch search{.volume = volume};
     if (!volume.uuid) return search;
     search.copies = context.history->copyPathsByVolume().value(*volume.uuid);
     search.started = startedCopies(*volume.uuid, context);
@@ -255,19 +244,14 @@ std::variant<Examined, LText> examine(const VolumeInfo& volume, const DriveForma
     // Then nobody knows any longer which volumes are cards, and where a copy was begun.
     if (JSONStore::essentialDataLost() || context.history->seen.loss())
         return text(
-            "Verlauf oder Projekte ließen sich nicht laden. Darum lässt sich nicht prüfen, ob auf „%1“ "
-            "Kopien von Karten liegen.",
-            "The history or the projects could not be loaded, so it cannot be checked whether “%1” holds "
-            "copies of cards.",
+            "Verlauf oder Projekte ließen sich nicht laden. Darum lässt sich nicht prüfen, ob auf „%1“ Kopien von Karten liegen.",
+            "The history or the projects could not be loaded, so it cannot be checked whether “%1” holds copies of cards.",
             volume.name);
     if (const auto refusal = refuseUnread(volume, context)) return *refusal;
     if (!volume.uuid)
         return text(
-            "„%1“ hat keine Kennung (UUID). Ohne sie ist nicht sicher, dass die richtige Platte gelöscht "
-            "wird, "
-            "darum formatiert Vasterline sie nicht.",
-            "“%1” has no identifier (UUID). Without it nobody can be sure that the right drive is erased, so "
-            "Vasterline does not format it.",
+            "„%1“ hat keine Kennung (UUID). Ohne sie ist nicht sicher, dass die richtige Platte gelöscht wird, darum formatiert Vasterline sie nicht.",
+            "“%1” has no identifier (UUID). Without it nobody can be sure that the right drive is erased, so Vasterline does not format it.",
             volume.name);
     const QString disk = volume.physicalDisks.first();
     QList<VolumeInfo> others = context.volumes->mountedVolumes();
@@ -280,9 +264,9 @@ std::variant<Examined, LText> examine(const VolumeInfo& volume, const DriveForma
     const QList<VolumeInfo> all = QList{volume} + others;
     if (const auto refusal = refuseUnseen(disk, all)) return *refusal;
     DriveFormatter::Content content;
-    QList<Search> searches;
+    QList<ContentSearch> searches;
     for (const VolumeInfo& one : all) searches << searchOf(one, context);
-    for (const Search& search : std::as_const(searches)) {
+    for (const ContentSearch& search : std::as_const(searches)) {
         const auto cancel = std::make_shared<CancelToken>();
         const DriveReader reader(search.volume.mountPath, [cancel] { cancel->cancel(); });
         const auto answer = callWhileAlive(
@@ -292,7 +276,7 @@ std::variant<Examined, LText> examine(const VolumeInfo& volume, const DriveForma
         content += answer->content;
     }
     // On a full drive that took minutes, in which a card may have been copied there.
-    for (const Search& search : std::as_const(searches))
+    for (const ContentSearch& search : std::as_const(searches))
         if (searchOf(search.volume, context) != search) return changed();
     return Examined{others, content};
 }

@@ -36,12 +36,9 @@ QString readMe(const EditHandover::Day& day, qint64 clips) {
            "Proxys:    im Ordner Proxys/<Rolle>, gleiche Namen wie die Originale.\n"
            "Berichte:  Tagesbericht.pdf und Kartenberichte/ (Prüfsummen, Clips, Standbilder).\n"
            "Prüflisten: Die ASC-MHL-Prüflisten liegen auf den Backup-Platten nicht im Kartenordner, sondern\n"
-           "           unter <Drehtag>/Z_Kopierbericht/Prüfsummen/<Kamera>/<Rolle>/ascmhl. Wer einen "
-           "Kartenordner\n"
-           "           weitergibt, sollte diesen Ordner mitgeben. Programme wie Silverstack oder \"ascmhl "
-           "verify\"\n"
-           "           erwarten den Ordner ascmhl direkt im Kartenordner; dorthin kopiert, passen die "
-           "Pfade.\n"
+           "           unter <Drehtag>/Z_Kopierbericht/Prüfsummen/<Kamera>/<Rolle>/ascmhl. Wer einen Kartenordner\n"
+           "           weitergibt, sollte diesen Ordner mitgeben. Programme wie Silverstack oder \"ascmhl verify\"\n"
+           "           erwarten den Ordner ascmhl direkt im Kartenordner; dorthin kopiert, passen die Pfade.\n"
            "\n"
            "Erstellt von Vasterline."_s;
 }

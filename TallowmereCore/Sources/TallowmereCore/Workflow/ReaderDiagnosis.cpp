@@ -130,10 +130,8 @@ QList<LText> ReaderDiagnosis::warnings(const Result& result, qint64 previousErro
     switch (paceOf(result.mbps(), result.usualMBps)) {
         case Pace::likeUSB2:
             warnings << text(
-                "Nur %1 MB/s, so schnell wie USB 2. Meist Kabel, Hub oder falscher Anschluss: Leser direkt "
-                "an den Mac, anderes Kabel.",
-                "Only %1 MB/s, USB 2 speed. Usually the cable, a hub or the wrong port: plug the reader "
-                "straight into the Mac, try another cable.",
+                "Nur %1 MB/s, so schnell wie USB 2. Meist Kabel, Hub oder falscher Anschluss: Leser direkt an den Mac, anderes Kabel.",
+                "Only %1 MB/s, USB 2 speed. Usually the cable, a hub or the wrong port: plug the reader straight into the Mac, try another cable.",
                 speed);
             break;
         case Pace::slowerThanUsual:

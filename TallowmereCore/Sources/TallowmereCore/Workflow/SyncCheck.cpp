@@ -117,10 +117,8 @@ SyncCheck::Result SyncCheck::check(const QList<Span>& picture, const QList<Span>
 
     if (const qsizetype count = result.pictureWithoutSound.size())
         result.warnings << text(
-            "%1 Bild-Clip(s) ohne Ton zur selben Zeit (Timecode). Ton vergessen, MOS, oder Timecode nicht "
-            "gejammt?",
-            "%1 picture clip(s) without sound at the same time (timecode). Sound missing, MOS, or timecode "
-            "not jammed?",
+            "%1 Bild-Clip(s) ohne Ton zur selben Zeit (Timecode). Ton vergessen, MOS, oder Timecode nicht gejammt?",
+            "%1 picture clip(s) without sound at the same time (timecode). Sound missing, MOS, or timecode not jammed?",
             count);
     if (const qsizetype count = result.soundWithoutPicture.size())
         result.warnings << text("%1 Ton-Datei(en) ohne Bild zur selben Zeit. Fehlt eine Karte?",
