@@ -17,6 +17,13 @@ enum class CardStatus {
 };
 RAW_VALUES(CardStatus, copying, verified, partial, failed)
 
+// What a copy is worth now. Only the first kind counts, also while its drive is away.
+enum class CopyState {
+    proved,
+    damaged,  // a later check found files of the card different or missing
+    gone,     // its files are no longer on their drive, or that was erased
+};
+
 // One verified copy of a card on one backup drive.
 struct VerifiedCopy {
     std::optional<QString> volumeUUID;
@@ -36,6 +43,9 @@ struct VerifiedCopy {
     std::optional<qint64> provedAs;
 
     FolderPlace place() const { return {volumeUUID, pathInVolume, rollPath}; }
+    CopyState state() const {
+        return lostAt ? CopyState::gone : damagedAt ? CopyState::damaged : CopyState::proved;
+    }
 
     JSON_FIELDS(VerifiedCopy, volumeUUID, volumeName, physicalIdentity, rollPath, pathInVolume, verifiedAt,
                 mhlFile, damagedAt, lostAt, provedAs)
@@ -50,6 +60,16 @@ struct EarlierCopy {
 
     JSON_FIELDS(EarlierCopy, copy, files)
     bool operator==(const EarlierCopy&) const = default;
+};
+
+// Somebody knows that a card is not backed up, and does not want to be told any more. That holds until a copy
+// of it begins or is added, or fewer drives have it.
+struct Hidden {
+    qint64 event = 0;   // History::nextEvent at that moment
+    qint64 drives = 0;  // on which it lay then
+
+    JSON_FIELDS(Hidden, event, drives)
+    bool operator==(const Hidden&) const = default;
 };
 
 // One offload of a card.
@@ -99,6 +119,10 @@ struct CardRecord {
     // The last shooting day on which it was inserted again and held nothing new: were a copy gone, that would
     // matter on this day.
     std::optional<QString> seenOn;
+    std::optional<Hidden> hidden;
+    // Clips that were first backed up on a later shooting day than the card, with that day, by path. Records
+    // of earlier releases do not tell.
+    std::optional<QMap<QString, QString>> laterClips;
 
     // The one rule that frees a card: every copy that was planned is verified, on at least two different
     // physical drives, the card was read twice, nothing blocks, and whatever needs it was acknowledged.
@@ -128,6 +152,6 @@ struct CardRecord {
                 fileHashes, totalBytes, clipCount, notes, lockedAt, unlockedAt, lockBackupPath, reportSHA256,
                 issues, suspectReader, secondReadDone, lastMHLCheck, clipTests, clipNotes, stillComparisons,
                 reportFiles, startedFiles, rollFolder, earlierCopies, begunAs, furtherDays, fileDates,
-                startedDates, seenOn)
+                startedDates, seenOn, hidden, laterClips)
     bool operator==(const CardRecord&) const = default;
 };

@@ -36,8 +36,10 @@ struct CardSight {
     std::optional<quint64> usedBytes;  // of the volume: whether something came onto it since
     std::optional<bool> isPutAway;  // somebody has taken it off the list; the end of the day names it still
 
+    std::optional<bool> isDrive;  // with a camera's clips: such a sight is never red
+
     JSON_FIELDS(CardSight, id, volumeUUID, name, day, seenAt, fate, isRead, files, fileDates, fingerprint,
-                projectID, roll, cameraName, usedBytes, isPutAway)
+                projectID, roll, cameraName, usedBytes, isPutAway, isDrive)
     bool operator==(const CardSight&) const = default;
 
     quint64 totalBytes() const { return std::accumulate(files.begin(), files.end(), quint64(0)); }

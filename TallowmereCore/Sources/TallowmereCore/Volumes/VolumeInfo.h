@@ -6,11 +6,12 @@
 struct VolumeInfo {
     QString mountPath;
     QString name;
-    std::optional<QString> uuid;
-    QString fileSystem;              // "exfat", "msdos", "ext4" …
-    std::optional<QString> bsdName;  // the device's name without "/dev/"
-    QList<QString> physicalDisks;    // whole-disk names, sorted
-    QString physicalIdentity;        // what "on the same drive" means; empty without a physical disk
+    std::optional<QString> uuid;        // by which it is known; none when another disk has the same
+    std::optional<QString> sharedUUID;  // the one that it shares, then
+    QString fileSystem;                 // "exfat", "msdos", "ext4" …
+    std::optional<QString> bsdName;     // the device's name without "/dev/"
+    QList<QString> physicalDisks;       // whole-disk names, sorted
+    QString physicalIdentity;           // what "on the same drive" means; empty without a physical disk
     bool isDiskImage = false;
     std::optional<QString> diskImagePath;
     bool isInternal = false;
@@ -37,9 +38,9 @@ struct VolumeInfo {
     }
     bool isExFAT() const { return fileSystem.compare(QLatin1String("exfat"), Qt::CaseInsensitive) == 0; }
 
-    JSON_FIELDS(VolumeInfo, mountPath, name, uuid, fileSystem, bsdName, physicalDisks, physicalIdentity,
-                isDiskImage, diskImagePath, isInternal, isRemovable, isEjectable, isReadOnly, isTimeMachine,
-                isRootFileSystem, busProtocol, mediaName, capacity, available, blockSize, deviceVendor,
-                deviceSerial)
+    JSON_FIELDS(VolumeInfo, mountPath, name, uuid, sharedUUID, fileSystem, bsdName, physicalDisks,
+                physicalIdentity, isDiskImage, diskImagePath, isInternal, isRemovable, isEjectable,
+                isReadOnly, isTimeMachine, isRootFileSystem, busProtocol, mediaName, capacity, available,
+                blockSize, deviceVendor, deviceSerial)
     bool operator==(const VolumeInfo&) const = default;
 };
