@@ -73,7 +73,7 @@ QWidget* folded() {
                .canResume = true,
                .message = text(u"„SHOOT_B“ wurde getrennt."_s, u"“SHOOT_B” was disconnected."_s),
                .isCardInserted = true});
-    rows->add({.record = stopped(), .standing = {CardSituation::replaced}, .laterRoll = u"B004"_s});
+    rows->add({.record = stopped(), .standing = {CardSituation::replaced}, .backedUpAs = u"B004"_s});
     rows->add({.record = SampleCards::done(u"A001"_s)})->noteReport(false);
     rows->add({.record = SampleCards::done(u"A006"_s), .standing = {CardSituation::holdsMore}});
     rows->add({.record = with(stopped(), [](CardRecord& card) {  // pulled

@@ -19,13 +19,13 @@ QWidget* busy() {
     CardState soon = SampleCards::waiting();
     soon.countdown = 7;
     const CardRecord done = SampleCards::done();
-    return panel(
-        {.status = QueueStatus::of(TrafficLight::running),
-         .project = u"Northern Light, Staffel 2, Folge 7 bis 12, zweite Einheit, Nachdreh"_s,
-         .running = {running(soon), running(SampleCards::copying()), running(SampleCards::checking()),
-                     running(SampleCards::inserted())},
-         .today = {TrayCard::of(done, CardVisualState::of(standingOf(done))),
-                   TrayCard::of(SampleCards::done(u"A004_ZWEITE_EINHEIT"_s), {CardVisualState::warning})}});
+    return panel({.status = QueueStatus::of(TrafficLight::running),
+                  .project = u"Northern Light, Staffel 2, Folge 7 bis 12, zweite Einheit, Nachdreh"_s,
+                  .running = {running(soon), running(SampleCards::copying()),
+                              running(SampleCards::checking()), running(SampleCards::inserted())},
+                  .today = {TrayCard::of({.record = done, .standing = standingOf(done)}),
+                            TrayCard::of({.record = SampleCards::done(u"A004_ZWEITE_EINHEIT"_s),
+                                          .standing = {CardSituation::notices}})}});
 }
 
 const Scene scenes[] = {{u"tray-busy"_s, busy, {360}}, {u"tray-quiet"_s, [] { return panel({}); }, {360}}};

@@ -98,7 +98,7 @@ int main(int argc, char** argv) {
     for (int i = 0; i < 2; ++i) {
         measure("all rows with their later backups", [&] {
             int found = 0;
-            for (const CardRecord& card : history->cards()) found += history->laterBackup(card).has_value();
+            for (const CardRecord& card : history->cards()) found += history->backupOf(card).has_value();
             if (found == 0) std::puts("no later backup?");
         });
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Automation/CardList.h"
 #include "CardRows/CardCommands.h"
 #include "CardRows/CardDetails.h"
 #include "CardRows/CardNotices.h"

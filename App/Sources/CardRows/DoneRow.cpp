@@ -36,6 +36,9 @@ DoneRow::DoneRow()
       secondRead(new Label(DS::caption, DS::textSecondary, Label::Fit::wrapped)),
       attention(new QWidget),
       reason(new Label(DS::body, DS::textPrimary, Label::Fit::wrapped)),
+      hideCard(new Button(ui(u"Ausblenden"_s, u"Hide"_s), Button::Kind::plain, {},
+                          ui(u"Nicht mehr an diese Karte erinnern. Ihre Kopien und ihr Verlauf bleiben."_s,
+                             u"No longer remind of this card. Its copies and its history stay."_s))),
       issues(new QVBoxLayout),
       issueList(issues, [this](const Issue&) { return makeIssue(); }),
       moreIssues(new Label(DS::caption, DS::textSecondary)) {
@@ -57,7 +60,12 @@ DoneRow::DoneRow()
     column->addWidget(details);
 
     auto* inAttention = columnIn(attention, 8);
-    inAttention->addWidget(reason);
+    auto* said = new QHBoxLayout;
+    said->setSpacing(12);
+    said->addWidget(reason, 1);
+    said->addWidget(hideCard, 0, Qt::AlignTop);
+    inAttention->addLayout(said);
+    connect(hideCard, &QPushButton::clicked, this, &DoneRow::hidden);
     inAttention->addLayout(issues);
     inAttention->addWidget(moreIssues);
     column->addWidget(attention);
@@ -165,6 +173,7 @@ void DoneRow::arrange() {
     removalSpinner->setVisible(isRemoving);
     remove->setEnabled(!isRemoving);
     details->setVisible(isExpanded);
+    hideCard->setVisible(shown.canHide);
     noCopy->setVisible(shown.copies.isEmpty());
     attention->setVisible((isExpanded || shown.needsAttention) &&
                           (!shown.reason.isEmpty() || !shown.issues.isEmpty()));

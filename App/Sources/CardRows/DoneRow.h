@@ -31,6 +31,7 @@ signals:
     void removalConfirmed(const PartialCopyCleaner::Plan& plan);
     void folderRequested(int copy);
     void acknowledged(const QUuid& issue);
+    void hidden();  // the user knows of the card
 
 private:
     QLayout* makeHeader();
@@ -68,6 +69,7 @@ private:
     Label* secondRead;
     QWidget* attention;
     Label* reason;
+    Button* hideCard;
     QVBoxLayout* issues;
     WidgetList<WarningRow, Issue> issueList;
     Label* moreIssues;

@@ -13,14 +13,19 @@
 
 namespace {
 
-enum Note { laterBackup, noReport };
+enum Note { otherBackup, noReport };
 
 Notice reportNote(const DoneRowState& state) {
-    if (state.laterRoll)
-        return {.id = laterBackup,
-                .text = ui(
-                    u"Diese Kopie wurde abgebrochen. Dieselbe Karte ist als %1 vollständig gesichert."_s,
-                    u"This copy was stopped. The same card is fully backed up as %1."_s, *state.laterRoll)};
+    if (state.backedUpAs)
+        return {
+            .id = otherBackup,
+            .text =
+                !state.record.copies.isEmpty()
+                    ? ui(u"Dieselbe Karte ist als %1 vollständig gesichert."_s,
+                         u"The same card is fully backed up as %1."_s, *state.backedUpAs)
+                    : ui(u"Diese Kopie wurde abgebrochen. Dieselbe Karte ist als %1 vollständig gesichert."_s,
+                         u"This copy was stopped. The same card is fully backed up as %1."_s,
+                         *state.backedUpAs)};
     if (const auto reason = state.record.noReportReason())
         return {.id = noReport, .text = reason->current(), .symbol = {Symbol::report, Symbol::Badge::clock}};
     return {};
@@ -104,6 +109,7 @@ DoneRowContent doneRow(const DoneRowState& state) {
                            .hasClipNotes = record.clipNotes.has_value(),
                            .reportNote = reportNote(state),
                            .canResume = state.canResume,
+                           .canHide = state.canHide,
                            .missingCopies = missingCopies(state),
                            .copies = copies(state),
                            .secondRead = record.secondReadDone

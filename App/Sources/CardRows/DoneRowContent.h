@@ -10,8 +10,9 @@ struct DoneRowState {
     QString otherProject = {};  // its name, when the card is not of the one that is open
     CardStanding standing;
     std::optional<BackupCheck> check;
-    std::optional<QString> laterRoll;  // under which the same card was backed up later
+    std::optional<QString> backedUpAs;  // another roll, under which all of the card is backed up
     bool canResume = false;
+    bool canHide = false;
     std::optional<LText> message;  // of the card, while it can go on
     bool isCardInserted = false;
     QList<VolumeInfo> volumes;  // those that are mounted
@@ -41,6 +42,7 @@ struct DoneRowContent {
     QString noClips;  // why there is nothing to note
     Notice reportNote;
     bool canResume = false;
+    bool canHide = false;  // somebody can say that it need not be named any more
     QString resumeMessage;
     bool canRemove = false;  // what an interrupted copy left on the drives
     QList<Notice> missingCopies;

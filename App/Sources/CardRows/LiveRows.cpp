@@ -32,19 +32,11 @@ CardRowContent cardRow(const AppModel& model, const CardState& card) {
                     .isDrive = isDrive});
 }
 
-CardItemPtr leftOutItem(const AppModel& model, const QUuid& sight) {
-    for (const CardItemPtr& item : model.controller.items())
-        if (item->state().sight == sight && item->state().stage == PipelineStage::cancelled &&
-            model.controller.isThere(item))
-            return item;
-    return nullptr;
-}
-
 CardRow* liveNotCopiedRow(AppModel& model, const QUuid& sight) {
     auto* row = new CardRow;
     QObject::connect(row, &CardRow::commanded, row, [&model, sight](CardCommand command) {
-        if (command == CardCommand::remove) return model.controller.putAway(sight);
-        const CardItemPtr card = leftOutItem(model, sight);
+        if (command == CardCommand::remove) return model.controller.takeOff(sight);
+        const CardItemPtr card = model.controller.leftOut(sight);
         if (!card) return;
         model.controller.prepare(card);
         model.controller.startNow(card);  // once it is planned, also if somebody had stopped its countdown
@@ -96,26 +88,17 @@ CardRow* liveCardRow(AppModel& model, const CardItemPtr& card) {
     return row;
 }
 
-namespace {
-
-// The card in the queue whose copy this record is.
-CardItemPtr itemOf(const AutomationController& queue, const QUuid& record) {
-    for (const CardItemPtr& item : queue.items())
-        if (item->state().result && item->state().result->record.id == record) return item;
-    return nullptr;
-}
-
-}  // namespace
-
-DoneRowContent doneRow(const AppModel& model, const CardRecord& record) {
-    const auto later = model.context->history->laterBackup(record);
-    const CardItemPtr item = itemOf(model.controller, record.id);
+DoneRowContent doneRow(const AppModel& model, const KnownCard& card) {
+    const CardRecord& record = *card.record;
+    const auto other = model.context->history->backupOf(record);
+    const CardItemPtr& item = card.item;
     DoneRowContent row = doneRow({.record = record,
                                   .otherProject = otherProject(model, record.projectID),
-                                  .standing = model.records.standing(record),
+                                  .standing = card.standing,
                                   .check = model.records.check(record.id),
-                                  .laterRoll = later ? std::optional(later->roll) : std::nullopt,
+                                  .backedUpAs = other ? std::optional(other->roll) : std::nullopt,
                                   .canResume = item && model.controller.canRetry(item),
+                                  .canHide = card.canBeHidden(),
                                   .message = item ? item->state().message : std::nullopt,
                                   .isCardInserted = model.drives.cardInserted(record),
                                   .volumes = model.drives.volumes()});
@@ -169,8 +152,10 @@ DoneRow* liveDoneRow(AppModel& model, const QUuid& id) {
     QObject::connect(row, &DoneRow::folderRequested, row, with(showFolder));
     QObject::connect(row, &DoneRow::acknowledged, row,
                      [&model, id](const QUuid& issue) { model.records.acknowledge(id, issue); });
-    QObject::connect(row, &DoneRow::resumeRequested, row, [&model, id] {
-        if (const CardItemPtr item = itemOf(model.controller, id)) model.controller.retry(item);
-    });
+    QObject::connect(row, &DoneRow::resumeRequested, row, with([&model](const CardRecord& record) {
+                         if (const CardItemPtr item = model.controller.itemOf(record))
+                             model.controller.retry(item);
+                     }));
+    QObject::connect(row, &DoneRow::hidden, row, [&model, id] { model.controller.hide({id}); });
     return row;
 }

@@ -14,10 +14,9 @@
 QString otherProject(const AppModel& model, const std::optional<QUuid>& project);
 
 CardRowContent cardRow(const AppModel& model, const CardState& card);
-DoneRowContent doneRow(const AppModel& model, const CardRecord& record);
+DoneRowContent doneRow(const AppModel& model, const KnownCard& card);  // of one that was copied
 
 // These do what the user asks. The row of a card in progress also follows its card by itself.
 CardRow* liveCardRow(AppModel& model, const CardItemPtr& card);
-CardItemPtr leftOutItem(const AppModel& model, const QUuid& sight);  // of a card that is still in its reader
 CardRow* liveNotCopiedRow(AppModel& model, const QUuid& sight);
 DoneRow* liveDoneRow(AppModel& model, const QUuid& record);

@@ -32,18 +32,6 @@ QList<CardRecord> CardRecords::records(const std::optional<QString>& day,
     return cards;
 }
 
-QList<KnownCard> CardRecords::listedToday() const {
-    const auto active = controller.context()->projects->active();
-    QList<KnownCard> cards = controller.standings().ofDay(today());
-    cards.removeIf([&](const KnownCard& card) {
-        if (!card.record || (active && card.project() == active->id)) return card.isPutAway();
-        const CardSituation situation = card.standing.situation;
-        return (isSafe(situation) || situation == CardSituation::replaced) &&
-               (!card.item || !controller.isThere(card.item));
-    });
-    return cards;
-}
-
 std::optional<CardRecord> CardRecords::lastRecord() const {
     const auto project = controller.context()->projects->active();
     const CardRecord* last = nullptr;

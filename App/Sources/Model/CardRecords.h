@@ -15,9 +15,6 @@ public:
     // morning goes on until the next day.
     QList<CardRecord> records(const std::optional<QString>& day = std::nullopt,
                               const std::optional<QString>& until = std::nullopt) const;
-    // What today's lists show, here and on phones: of other projects only what is in a reader or needs a
-    // hand.
-    QList<KnownCard> listedToday() const;
     static QString today();                        // the shooting day
     std::optional<CardRecord> lastRecord() const;  // the newest of the active project
     CardStanding standing(const CardRecord& record) const;

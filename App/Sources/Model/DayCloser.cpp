@@ -52,16 +52,11 @@ QSet<QUuid> lostCards(const QList<CardRecord>& cards, const QList<VolumeInfo>& v
     return lost;
 }
 
-// It is still to be done, but no part of this day.
-bool isEarlier(const KnownCard& card, const CardDays& days, const AutomationController& queue) {
-    if (!card.record || (card.item && queue.isThere(card.item))) return false;
-    return !days.contain(*card.record) && !days.haveSeen(*card.record);
-}
-
 // What was seen of a card after its copy, or without one, is in no record.
 void addUnsafe(DayReport& report, const QUuid& project, const QList<KnownCard>& cards) {
     for (const KnownCard& card : cards) {
         const CardStanding& standing = card.standing;
+        if (card.isEarlier) continue;  // the report of its own day has it
         if (card.project().value_or(project) != project) continue;
         if (isSafe(standing.situation) || standing.situation == CardSituation::known ||
             standing.situation == CardSituation::replaced)
@@ -89,7 +84,6 @@ struct DayCloser::Found {
 
 DayCloser::DayCloser(const Parts& parts) : parts(parts) {
     connect(&parts.projects, &Observable::changed, this, &DayCloser::letGoOfOldDay);
-    connect(&parts.records, &Observable::changed, this, &DayCloser::lookForStopped);
     connect(&clock, &QTimer::timeout, this, &DayCloser::letGoOfOldDay);
     clock.start(1min);
 }
@@ -129,7 +123,7 @@ QString DayCloser::until() const {
 QList<CardRecord> DayCloser::cards() const {
     QList<CardRecord> cards = parts.records.records(day(), until());
     cards.removeIf([&](const CardRecord& card) {
-        return parts.controller.context()->history->laterBackup(card).has_value();
+        return parts.controller.context()->history->backupOf(card).has_value();
     });
     return cards;
 }
@@ -177,7 +171,6 @@ void DayCloser::check(bool quick) {
     change([&](State& state) {
         state = {.day = day, .project = project->id, .isQuick = quick, .isChecking = true};
     });
-    lookForStopped();
     parts.drives.whenListed(this, [this, cards, number] {
         if (number == run) read(cards);
     });
@@ -243,11 +236,7 @@ void DayCloser::writeReport() {
     }
     DayReport& report = days.first().report;
     report.issues << state_.check->issues;
-    QList<KnownCard> unsafe = parts.controller.standings().ofDay(state_.day, state_.until);
-    unsafe.removeIf([&, days = CardDays(state_.day, state_.until)](const KnownCard& card) {
-        return isEarlier(card, days, parts.controller);  // the report of its own day has it
-    });
-    addUnsafe(report, project->id, unsafe);
+    addUnsafe(report, project->id, parts.controller.cards().atEndOf(state_.day, state_.until));
     change([](State& state) {
         state.isWriting = true;
         state.reportFailure.clear();
@@ -359,14 +348,10 @@ void DayCloser::startOver() {
 void DayCloser::noteClosed() {
     const DayVerdict end = verdict();
     if (end.state == CardVisualState::error || end.needsCheck) return;
-    parts.controller.context()->history->update([project = state_.project](HistoryData& data) {
+    History& history = *parts.controller.context()->history;
+    history.seen.noteNamed(state_.day);
+    history.update([project = state_.project](HistoryData& data) {
         QMap<QString, Date> closedAt = data.daysClosedAt.value_or(QMap<QString, Date>());
-        // What was named at the end of a day before is settled, while today's last sentence still stands.
-        Date before{};
-        for (const Date date : std::as_const(closedAt))
-            if (ShootDay::day(date, QTimeZone::systemTimeZone()) < CardRecords::today())
-                before = std::max(before, date);
-        closedAt[QUuid().toString()] = before;
         closedAt[project.toString()] = currentDate();
         data.daysClosedAt = closedAt;
     });
@@ -375,7 +360,7 @@ void DayCloser::noteClosed() {
 DayVerdict DayCloser::verdict() const {
     if (!state_.check || state_.step < Step::wrapUp) return {};
     const CardStandings& standings = parts.controller.standings();
-    DayAtItsEnd day{.cards = standings.ofDay(state_.day, state_.until),
+    DayAtItsEnd day{.cards = parts.controller.cards().atEndOf(state_.day, state_.until),
                     .check = *state_.check,
                     .lost = state_.lost,
                     .doubt = standings.doubt(),
@@ -383,11 +368,6 @@ DayVerdict DayCloser::verdict() const {
                     .areDrivesOut = drives().isEmpty()};
     day.others = otherProjects(day.cards, state_.project, *parts.controller.context()->projects);
     for (const CardRecord& card : cards()) day.toCheck << card.id;
-    const CardDays days(state_.day, state_.until);
-    for (const KnownCard& card : std::as_const(day.cards)) {
-        if (card.record && wasStopped(*card.record)) day.stopped << card.record->id;
-        if (isEarlier(card, days, parts.controller)) day.earlier << card.record->id;
-    }
     return dayVerdict(day);
 }
 
@@ -399,31 +379,6 @@ void DayCloser::letGoOfOldDay() {
     const bool isOver =
         !isAtWork && state_.day != CardRecords::today() && currentDate() - touchedAt > forgottenAfter;
     if (!project || project->id != state_.project || isOver) startOver();
-}
-
-// --- cards that somebody stopped ---------------------------------------------------------------------------
-
-void DayCloser::lookForStopped() {
-    if (state_.day.isEmpty()) return;
-    QList<QUuid> unknown;
-    for (const KnownCard& known : parts.controller.standings().ofDay(state_.day, state_.until))
-        if (const auto& card = known.record; card && card->copies.isEmpty() &&
-                                             card->status != CardStatus::copying && !card->jobIDs.isEmpty() &&
-                                             !stopped.contains(card->jobIDs.last()))
-            unknown << card->jobIDs.last();
-    if (unknown.isEmpty()) return;
-    const auto ask = [context = parts.controller.context(), unknown] {
-        QMap<QUuid, bool> answers;
-        for (const QUuid& id : unknown) {
-            const auto job = context->jobs->load(id);
-            answers[id] = job && job->phase == JobPhase::cancelled;
-        }
-        return answers;
-    };
-    inBackground(this, ask, [this](const QMap<QUuid, bool>& answers) {
-        stopped.insert(answers);
-        emit changed();
-    });
 }
 
 QStringList DayCloser::missingCards() const {
@@ -446,8 +401,4 @@ QStringList DayCloser::missingCards() const {
     if (!rolls.isEmpty())
         missing << ui(u"Fehlende Rollen: %1"_s, u"Missing rolls: %1"_s, rolls.join(u", "_s));
     return missing;
-}
-
-bool DayCloser::wasStopped(const CardRecord& card) const {
-    return !card.jobIDs.isEmpty() && stopped.value(card.jobIDs.last());
 }

@@ -70,8 +70,6 @@ public:
     DayVerdict verdict() const;  // once the report is written
     // The connected drives that belong to the project or hold copies of the day.
     QList<VolumeInfo> drives() const;
-    // Whether somebody ended the card's last copy. Known soon after a card was left without copies.
-    bool wasStopped(const CardRecord& card) const;
     // What the day's plan and the numbers of its rolls say about cards that nobody has inserted, for people.
     QStringList missingCards() const;
 
@@ -94,7 +92,6 @@ private:
     void checked(const Found& found, int number);
     void lookOnceMore(const QList<VolumeInfo>& leaving);
     void ejectNext(QList<VolumeInfo> leaving);
-    void lookForStopped();
     void letGoOfOldDay();
     QString until() const;
     void noteClosed();
@@ -104,7 +101,6 @@ private:
     int run = 0;  // the number of the last check: what an earlier one finds is not shown any more
     std::shared_ptr<CancelToken> cancel = std::make_shared<CancelToken>();
     std::shared_ptr<void> reading;
-    Date touchedAt{};           // when somebody or something last got on with it
-    QMap<QUuid, bool> stopped;  // by job: whether somebody ended it
+    Date touchedAt{};  // when somebody or something last got on with it
     QTimer clock;
 };

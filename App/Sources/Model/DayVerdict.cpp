@@ -27,7 +27,17 @@ class Judge {
 public:
     explicit Judge(const DayAtItsEnd& day) : day(day) {}
 
+    // Cards of earlier days are no part of this one, and named as exceptions.
     std::optional<Finding> finding(const KnownCard& card) const {
+        auto finding = lackOf(card);
+        if (!card.isEarlier || !finding) return finding;
+        finding->lack = Lack::leftOut;
+        finding->isEarlier = true;
+        return finding;
+    }
+
+private:
+    std::optional<Finding> lackOf(const KnownCard& card) const {
         const auto lacks = [&](Lack lack, const QString& reason) {
             return std::optional(Finding{nameOf(card, day.others), lack, reason});
         };
@@ -59,12 +69,12 @@ public:
             case CardSituation::removed:
                 return lacks(Lack::leftOut, reason(ui(u"nicht kopiert"_s, u"not copied"_s)));
             case CardSituation::incomplete:
-                if (card.record && day.stopped.contains(card.record->id) && card.record->copies.isEmpty() &&
+                if (card.record && card.record->awaitsRestoredClip())
+                    return lacks(Lack::toFormat,
+                                 reason(ui(u"noch nicht formatieren"_s, u"do not format yet"_s)));
+                if (card.record && card.record->wasStopped.value_or(false) && card.record->copies.isEmpty() &&
                     !card.record->earlierCopies)
                     return lacks(Lack::leftOut, ui(u"Kopie abgebrochen"_s, u"copy stopped"_s));
-                if (card.record && day.earlier.contains(card.record->id))
-                    return Finding{nameOf(card, day.others), Lack::leftOut,
-                                   reason(ui(u"nicht kopiert"_s, u"not copied"_s)), true};
                 return lacks(Lack::backup, reason(ui(u"nicht kopiert"_s, u"not copied"_s)));
             case CardSituation::copyMissing:
             case CardSituation::holdsMore:
@@ -88,7 +98,6 @@ public:
         return std::nullopt;
     }
 
-private:
     // Only a card that waits was read right before: one that was copied keeps no list of its files.
     static bool isEmpty(const KnownCard& card) {
         const CardState* state = card.item ? &card.item->state() : nullptr;

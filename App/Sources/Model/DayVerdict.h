@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Automation/CardStandings.h"
+#include "Automation/CardList.h"
 #include "Components/CardVisualState.h"
 #include "Reports/DayCloseResult.h"
 
@@ -21,8 +21,6 @@ struct DayAtItsEnd {
     DayCloseResult check;
     QSet<QUuid> toCheck;         // the records whose copies the check is about
     QSet<QUuid> lost;            // those that no longer lay on two drives when these were to be ejected
-    QSet<QUuid> stopped;         // somebody ended their last copy
-    QSet<QUuid> earlier;         // cards of the days before, which are no part of this one
     std::optional<LText> doubt;  // what speaks against all that the history says
     QStringList missing;         // what speaks for cards that nobody has inserted, for people
     bool areDrivesOut = false;   // none of the project's drives is connected any more

@@ -46,7 +46,7 @@ QList<VolumeInfo> DriveList::otherDrives() const {
     const auto mayBeCard = [&](const VolumeInfo& volume) {
         return std::ranges::any_of(seen, [&](const CardSight& sight) {
             return sight.volumeUUID == volume.uuid &&
-                   (sight.fate == CardFate::removed || (sight.fate == CardFate::inserted && !sight.isRead));
+                   (sight.wasPulled() || (sight.isInserted() && !sight.isRead));
         });
     };
     QList<VolumeInfo> others;

@@ -32,7 +32,7 @@ QSet<QString> drivesWithDamage(const History& history) {
     return drives;
 }
 
-LText withoutSecondCopy(const QList<CardRecord>& cards, const ProjectStore& projects) {
+LText namesOf(const QList<CardRecord>& cards, const ProjectStore& projects) {
     constexpr qsizetype mostNamed = 12;
     const auto active = projects.active();
     QStringList rolls;
@@ -42,12 +42,8 @@ LText withoutSecondCopy(const QList<CardRecord>& cards, const ProjectStore& proj
         rolls << (other.isEmpty() ? card.roll : u"%1 (%2)"_s.arg(card.roll, other));
     }
     const qsizetype more = cards.size() - rolls.size();
-    const LText names = more > 0 ? text("%1 und %2 weitere", "%1 and %2 more", rolls.join(u", "_s), more)
-                                 : LText{rolls.join(u", "_s), rolls.join(u", "_s)};
-    return text(
-        u"Noch nicht doppelt gesichert, nicht formatieren: %1. Beide Platten anschließen und die Karten noch einmal einstecken, oder unter „Platten prüfen“ von Platte zu Platte kopieren."_s,
-        u"Not backed up twice yet, do not format: %1. Connect both drives and insert the cards again, or copy from drive to drive under “Check drives”."_s,
-        names);
+    return more > 0 ? text("%1 und %2 weitere", "%1 and %2 more", rolls.join(u", "_s), more)
+                    : LText{rolls.join(u", "_s), rolls.join(u", "_s)};
 }
 
 }  // namespace
@@ -65,11 +61,23 @@ Maintenance::Maintenance(AutomationController& controller, DriveList& drives, co
     });
 }
 
-QList<LText> Maintenance::reminders() const {
-    QList<LText> reminders = drivesDue;
-    const QList<CardRecord> cards = controller.standings().notYetDoubled();
-    if (!cards.isEmpty()) reminders.prepend(withoutSecondCopy(cards, *controller.context()->projects));
-    return reminders;
+std::optional<LText> Maintenance::openCards() const {
+    const ProjectStore& projects = *controller.context()->projects;
+    QList<CardRecord> lacking = controller.cards().inOneLine(), losing = lacking;
+    const auto hasLostCopies = [](const CardRecord& card) { return card.wasSafeToFormat(); };
+    lacking.removeIf(hasLostCopies);
+    losing.removeIf(std::not_fn(hasLostCopies));
+    std::optional<LText> line;
+    if (!lacking.isEmpty())
+        line = text(
+            u"Noch nicht doppelt gesichert, nicht formatieren: %1. Beide Platten anschließen und die Karten noch einmal einstecken, oder unter „Platten prüfen“ von Platte zu Platte kopieren."_s,
+            u"Not backed up twice yet, do not format: %1. Connect both drives and insert the cards again, or copy from drive to drive under “Check drives”."_s,
+            namesOf(lacking, projects));
+    if (losing.isEmpty()) return line;
+    const LText lost =
+        text(u"Waren doppelt gesichert, und eine Kopie ist nicht mehr auf ihrer Platte: %1."_s,
+             u"Were backed up twice, and a copy is no longer on its drive: %1."_s, namesOf(losing, projects));
+    return line ? text("%1 %2", "%1 %2", *line, lost) : lost;
 }
 
 void Maintenance::maintenance() {

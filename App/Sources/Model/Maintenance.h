@@ -13,7 +13,9 @@ public:
     Maintenance(AutomationController& controller, DriveList& drives, const AppSettings& settings,
                 BackgroundWork& backgroundWork, Notifier& notifier);
 
-    QList<LText> reminders() const;
+    const QList<LText>& reminders() const { return drivesDue; }
+    // One line for all cards of earlier days that are not backed up twice and need no card for it.
+    std::optional<LText> openCards() const;
     // The drive that is being read again now.
     const std::optional<QString>& idleCheckRunning() const { return idleCheckRunning_; }
 

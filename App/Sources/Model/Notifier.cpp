@@ -78,9 +78,9 @@ Notifier::Message Notifier::withNotices(const CardRecord& record) {
 
 Notifier::Message Notifier::notSafe(const PipelineResult& result, const CardStanding& card) {
     const CardRecord& record = result.record;
-    return {driveWasFull(result)    ? Push::driveFull
-            : record.safeToFormat() ? Push::needsAttention
-                                    : Push::copyFailed,
+    return {driveWasFull(result)                                   ? Push::driveFull
+            : record.safeToFormat() || record.awaitsRestoredClip() ? Push::needsAttention
+                                                                   : Push::copyFailed,
             ui(u"%1 nicht formatieren"_s, u"Do not format %1"_s, record.roll),
             card.reason ? card.reason->current() : QString(),
             ui(u"Achtung, %1 nicht formatieren."_s, u"Attention, do not format %1."_s, spoken(record.roll))};

@@ -9,7 +9,7 @@ namespace {
 QSet<QUuid> settledJobs(const History& history) {
     QSet<QUuid> settled;
     for (const CardRecord& record : history.cards())
-        if (record.status == CardStatus::verified || history.laterBackup(record))
+        if (record.status == CardStatus::verified || history.backupOf(record))
             settled += QSet<QUuid>(record.jobIDs.begin(), record.jobIDs.end());
     return settled;
 }
@@ -63,6 +63,7 @@ void settle(const TallowmereContext& context, const CardRecord& record) {
         job->phase = JobPhase::cancelled;
         context.jobs->save(*job, true);
     }
+    context.history->modify(record.id, [](CardRecord& card) { card.wasStopped = true; });
 }
 
 }  // namespace

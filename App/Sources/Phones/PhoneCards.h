@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Automation/CardList.h"
 #include "CardRows/DoneRowContent.h"
 #include "TallowmereRemote/RemoteState.h"
 

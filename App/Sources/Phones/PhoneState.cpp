@@ -88,8 +88,8 @@ QList<RemoteTarget> PhoneState::targetsNow() const {
 void PhoneState::addCards(RemoteState& state) {
     const QList<CardItemPtr>& queue = app.controller.items();
     const auto timesBefore = std::exchange(times, {});
-    for (const KnownCard& card : app.records.listedToday()) {
-        const CardItemPtr item = card.item || card.record ? card.item : leftOut(*card.sight);
+    for (const KnownCard& card : app.controller.cards().today()) {
+        const CardItemPtr item = card.wasNotCopied() ? app.controller.leftOut(card.sight->id) : card.item;
         const QString id = item ? PhoneCards::idOf(item->state(), queue) : QString();
         const auto phase = PhoneCards::phaseOf(card);
         if (!phase) {
@@ -111,19 +111,12 @@ void PhoneState::addCards(RemoteState& state) {
     }
 }
 
-// Somebody did not want it copied, and it is still in its reader.
-CardItemPtr PhoneState::leftOut(const CardSight& sight) const {
-    for (const CardItemPtr& item : app.controller.items())
-        if (item->state().sight == sight.id && app.controller.isThere(item)) return item;
-    return nullptr;
-}
-
 DoneRowContent PhoneState::rowOf(const KnownCard& card) const {
-    const auto later = app.controller.context()->history->laterBackup(*card.record);
+    const auto other = app.controller.context()->history->backupOf(*card.record);
     return doneRow({.record = *card.record,
                     .standing = card.standing,
                     .check = app.records.check(card.record->id),
-                    .laterRoll = later ? std::optional(later->roll) : std::nullopt});
+                    .backedUpAs = other ? std::optional(other->roll) : std::nullopt});
 }
 
 void PhoneState::addMessages(RemoteState& state) {
@@ -132,6 +125,7 @@ void PhoneState::addMessages(RemoteState& state) {
             .level = level, .text = RL(message), .time = firstSeen(message.de, state.serverTime)};
     };
     if (const auto doubt = app.controller.standings().doubt()) add(*doubt, RemoteMessage::Level::error);
+    if (const auto open = app.maintenance.openCards()) add(*open);
     for (const LText& reminder : app.maintenance.reminders()) add(reminder);
     if (const auto& drive = app.maintenance.idleCheckRunning())
         add(text("Plattenprüfung läuft: %1", "Drive check running: %1", *drive));

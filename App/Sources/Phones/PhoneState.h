@@ -30,7 +30,6 @@ private:
     std::optional<RemoteProject> projectNow() const;
     QList<RemoteTarget> targetsNow() const;
     void addCards(RemoteState& state);
-    CardItemPtr leftOut(const CardSight& sight) const;
     DoneRowContent rowOf(const KnownCard& card) const;
     void addMessages(RemoteState& state);
     Date firstSeen(const QString& what, Date now);

@@ -30,13 +30,13 @@ TrayContent trayContent(const AppModel& model) {
     TrayContent content{.status = QueueStatus::of(model.controller.worstStatus()),
                         .automationOn = model.controller.automationOn()};
     if (const auto project = model.projects.active()) content.project = project->name;
-    for (const CardItemPtr& item : model.controller.items())
-        if (!item->state().isFinished() && content.running.size() < mostRunning)
-            content.running << TrayCard::of(item->state(), model.controller.standings().of(item));
-    for (const KnownCard& card : model.records.listedToday())
-        if (card.wasNotCopied()) content.today << TrayCard::of(card);
-    for (const CardRecord& record : model.records.records(CardRecords::today()))
-        content.today << TrayCard::of(record, model.records.state(record));
+    for (const KnownCard& card : model.controller.cards().today()) {
+        if (card.item && !card.item->state().isFinished())
+            content.running << TrayCard::of(card.item->state(), card.standing);
+        else if (card.record || card.wasNotCopied())
+            content.today << TrayCard::of(card);
+    }
+    content.running.resize(std::min(content.running.size(), mostRunning));
     content.today.resize(std::min(content.today.size(), mostToday));
     return content;
 }

@@ -15,22 +15,13 @@ TrayCard TrayCard::of(const CardState& card, const CardStanding& standing) {
     return shown;
 }
 
-TrayCard TrayCard::of(const CardRecord& record, const CardVisualState& state) {
-    return {.id = record.id,
+TrayCard TrayCard::of(const KnownCard& card) {
+    const auto state = CardVisualState::of(card.standing);
+    return {.id = card.record ? card.record->id : card.sight->id,
             .symbol = state.symbol(),
             .color = state.color(),
-            .roll = record.roll,
-            .camera = record.cameraName,
-            .word = state.word()};
-}
-
-TrayCard TrayCard::of(const KnownCard& notCopied) {
-    const auto state = CardVisualState::of(notCopied.standing);
-    return {.id = notCopied.sight->id,
-            .symbol = state.symbol(),
-            .color = state.color(),
-            .roll = notCopied.name(),
-            .camera = notCopied.sight->cameraName.value_or(QString()),
+            .roll = card.name(),
+            .camera = card.record ? card.record->cameraName : card.sight->cameraName.value_or(QString()),
             .word = state.word()};
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Automation/CardList.h"
 #include "Components/CardVisualState.h"
 #include "Components/QueueStatus.h"
 
@@ -15,8 +16,7 @@ struct TrayCard {
     std::optional<double> copied;
 
     static TrayCard of(const CardState& card, const CardStanding& standing);
-    static TrayCard of(const CardRecord& record, const CardVisualState& state);
-    static TrayCard of(const KnownCard& notCopied);
+    static TrayCard of(const KnownCard& card);  // that was copied, or never will be
     bool operator==(const TrayCard&) const = default;
 };
 

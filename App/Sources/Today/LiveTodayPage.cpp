@@ -18,31 +18,11 @@ using namespace std::chrono_literals;
 
 namespace {
 
-TodayCards cardsOf(const AppModel& model, const QString& day, const QList<KnownCard>& listed) {
-    QList<CardState> queue;
-    for (const CardItemPtr& item : model.controller.items()) queue += item->state();
-    QList<RecordOnToday> records;
-    const auto add = [&](const CardRecord& record, bool isOfToday) {
-        records.append({record, model.context->history->laterBackup(record).has_value(),
-                        model.records.state(record).kind == CardVisualState::error, isOfToday});
-    };
-    for (const CardRecord& record : model.records.records(day)) add(record, true);
-    // Whatever became of its project, nobody shall lose sight of a card that is still there or not backed up.
-    for (const KnownCard& card : listed) {
-        if (!card.record || (card.item && !card.item->state().result)) continue;
-        const bool isKnown = std::ranges::any_of(
-            records, [&](const RecordOnToday& one) { return one.record.id == card.record->id; });
-        if (!isKnown) add(*card.record, false);
-    }
-    return todayCards(queue, records);
-}
-
 QList<CardRowContent> notCopied(const AppModel& model, const QList<KnownCard>& listed) {
     QList<CardRowContent> rows;
     for (const KnownCard& card : listed) {
-        if (!card.wasNotCopied()) continue;
         const auto isCalledSo = [&](const KnownCard& other) { return other.name() == card.name(); };
-        rows << notCopiedRow(card, leftOutItem(model, card.sight->id) != nullptr,
+        rows << notCopiedRow(card, model.controller.leftOut(card.sight->id) != nullptr,
                              std::ranges::count_if(listed, isCalledSo) > 1,
                              otherProject(model, card.project()));
     }
@@ -175,6 +155,11 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
     connect(drives, &DrivesRow::copyRequested, &queue,
             [&queue](const VolumeInfo& drive) { queue.addManually(drive.mountPath); });
     connect(this, &TodayPage::startAllRequested, &queue, &AutomationController::startAll);
+    connect(this, &TodayPage::openCardsHidden, &queue, [&queue] {
+        QList<QUuid> cards;
+        for (const CardRecord& card : queue.cards().inOneLine()) cards << card.id;
+        queue.hide(cards);
+    });
     connect(this, &TodayPage::dataLossAccepted, &queue, &AutomationController::acceptDataLoss);
     connect(this, &TodayPage::mountRequested, &queue, &AutomationController::mountHeldBack);
     connect(this, &TodayPage::heldBackDismissed, &queue, &AutomationController::dismissHeldBack);
@@ -196,8 +181,8 @@ void LiveTodayPage::draw() {
 TodayContent LiveTodayPage::content() const {
     const QString day = CardRecords::today();
     const auto project = model.projects.active();
-    const QList<KnownCard> listed = model.records.listedToday();
-    const TodayCards cards = cardsOf(model, day, listed);
+    const TodayCards cards = todayCards(model.controller.cards().today(), day,
+                                        project ? std::optional(project->id) : std::nullopt);
     const AutomationController& queue = model.controller;
     const ProxyQueue& proxyQueue = model.proxies;
 
@@ -205,6 +190,7 @@ TodayContent LiveTodayPage::content() const {
         .header = todayHeader({day, project, model.projects.all(), cards.counted}),
         .notices = TodayNotices::work(model.maintenance.reminders(), model.maintenance.idleCheckRunning(),
                                       model.unfinished.cards()),
+        .openCards = TodayNotices::openCards(model.maintenance.openCards()),
         .proxies = proxyStatus(proxyQueue.finished(), proxyQueue.waiting(), proxyQueue.current(),
                                proxyQueue.errors()),
         .battery = TodayNotices::battery(model.power.batteryWarning()),
@@ -224,7 +210,7 @@ TodayContent LiveTodayPage::content() const {
     if (finished && finished->state().result)  // it may be copied again already
         content.result = bannerOf(model, finished->state());
     for (const CardState& card : cards.running) content.running += cardRow(model, card);
-    content.running += notCopied(model, listed);
+    content.running += notCopied(model, cards.notCopied);
     if (content.running.isEmpty() && cards.done.isEmpty()) {
         const auto mayBeCameras = [&](const VolumeInfo& drive) {
             return queue.standings().holdsClips(drive);
@@ -237,7 +223,7 @@ TodayContent LiveTodayPage::content() const {
     const bool isStopped =
         !cards.failed.isEmpty() || !queue.heldBack().isEmpty() || queue.blockedByDataLoss();
     if (isStopped && content.empty && content.empty->button.isEmpty()) content.empty.reset();
-    for (const CardRecord& record : cards.done) content.done += doneRow(model, record);
+    for (const KnownCard& card : cards.done) content.done += doneRow(model, card);
     for (const CardState& card : cards.failed) content.failed += cardRow(model, card);
     return content;
 }

@@ -1,43 +1,38 @@
 #include "Today/TodayCards.h"
 
-namespace {
-
-// The record that the card is writing just now, or will go on with.
-bool isInWork(const CardState& card, const CardRecord& record) {
-    if (card.isFinished() || !card.prepared) return false;
-    const CardPlan& plan = card.prepared->plan;
-    if (card.overrides.recordID == record.id) return true;
-    if (plan.resumed && plan.previous && plan.previous->id == record.id) return true;
-    // While its reports are written, a card's record already says how it ended.
-    return card.isRunning() && plan.fingerprint == record.fingerprint && plan.roll == record.roll;
-}
-
-}  // namespace
+#include "Components/CardVisualState.h"
+#include "History/CardDays.h"
 
 qsizetype TodayCards::ready() const {
     return std::ranges::count_if(running, &CardState::readyToStart);
 }
 
-TodayCards todayCards(const QList<CardState>& queue, const QList<RecordOnToday>& records) {
+TodayCards todayCards(const QList<KnownCard>& listed, const QString& day,
+                      const std::optional<QUuid>& project) {
     TodayCards cards;
-    for (const CardState& card : queue) {
-        if (!card.isFinished()) cards.running += card;
-        if (card.stage == PipelineStage::failed && !card.result) cards.failed += card;
+    const CardDays today(day);
+    for (const KnownCard& card : listed) {
+        const CardState* state = card.item && !card.item->state().result ? &card.item->state() : nullptr;
+        if (state && !state->isFinished())
+            cards.running << *state;
+        else if (state)
+            cards.failed << *state;
+        else if (card.record)
+            cards.done << card;
+        else if (card.wasNotCopied())
+            cards.notCopied << card;
     }
     std::ranges::stable_sort(cards.running, std::less<>(), &CardState::sortKey);
     std::ranges::stable_sort(cards.failed, std::less<>(), &CardState::sortKey);
-
-    QList<RecordOnToday> done;
-    for (const RecordOnToday& one : records)
-        if (one.record.status != CardStatus::copying &&
-            std::ranges::none_of(queue, [&](const CardState& card) { return isInWork(card, one.record); }))
-            done += one;
-    std::ranges::stable_sort(done, [](const RecordOnToday& a, const RecordOnToday& b) {
-        return a.hasError != b.hasError ? a.hasError : a.record.createdAt > b.record.createdAt;
+    std::ranges::stable_sort(cards.done, [](const KnownCard& a, const KnownCard& b) {
+        const auto hasError = [](const KnownCard& card) {
+            return CardVisualState::of(card.standing).kind == CardVisualState::error;
+        };
+        return hasError(a) != hasError(b) ? hasError(a) : a.record->createdAt > b.record->createdAt;
     });
-    for (const RecordOnToday& one : done) {
-        cards.done += one.record;
-        if (!one.isReplaced && one.isOfToday) cards.counted += one.record;
-    }
+    for (const KnownCard& card : std::as_const(cards.done))
+        if (card.record->projectID == project && today.contain(*card.record) &&
+            card.standing.situation != CardSituation::replaced)
+            cards.counted << *card.record;
     return cards;
 }

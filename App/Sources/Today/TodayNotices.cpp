@@ -29,6 +29,11 @@ QList<Notice> TodayNotices::work(const QList<LText>& reminders, const std::optio
     return notices;
 }
 
+Notice TodayNotices::openCards(const std::optional<LText>& which) {
+    if (!which) return {};
+    return {.text = which->current(), .symbol = Symbol::reminder, .color = DS::warn, .font = DS::body};
+}
+
 Notice TodayNotices::battery(const std::optional<QString>& warning) {
     if (!warning) return {};
     return {.text = *warning, .symbol = Symbol::battery, .color = DS::warn, .font = DS::body};

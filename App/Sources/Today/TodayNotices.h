@@ -10,6 +10,8 @@ namespace TodayNotices {
 // Reminders to check drives, the drive that is read again while nobody works, and interrupted copies.
 QList<Notice> work(const QList<LText>& reminders, const std::optional<QString>& idleCheck,
                    qsizetype interruptedCopies);
+// Cards of earlier days that are not backed up twice.
+Notice openCards(const std::optional<LText>& which);
 Notice battery(const std::optional<QString>& warning);
 
 // Files of the application that were damaged, or can't be saved.

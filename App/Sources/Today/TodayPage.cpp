@@ -35,6 +35,8 @@ TodayPage::TodayPage(const TodayRows& rows)
       deviceTest(new DeviceTestPanel),
       update(new UpdateBanner),
       notices(noticeList()),
+      openCardsLine(new NoticeLine),
+      openCards(makeOpenCards()),
       battery(new NoticeLine),
       alerts(new QWidget),
       forecast(new NoticeLine),
@@ -52,7 +54,7 @@ TodayPage::TodayPage(const TodayRows& rows)
       done(new ListBox<DoneRow, DoneRowContent>(columns(8), rows.done)),
       failed(new ListBox<CardRow, CardRowContent>(columns(16), rows.card)) {
     auto* inAlerts = columnIn(alerts, 8);
-    for (QWidget* line : std::initializer_list<QWidget*>{notices, proxies, battery})
+    for (QWidget* line : std::initializer_list<QWidget*>{openCards, notices, proxies, battery})
         inAlerts->addWidget(line);
     auto* inDone = columnIn(doneToday, 12);
     inDone->addWidget(new SectionLabel(ui(u"Erledigt heute"_s, u"Done today"_s)));
@@ -97,6 +99,18 @@ QWidget* TodayPage::makeDataLoss() {
     return widget;
 }
 
+QWidget* TodayPage::makeOpenCards() {
+    auto* widget = new QWidget;
+    auto* row = rowIn(widget, 12);
+    row->addWidget(openCardsLine, 1);
+    auto* hide = new Button(ui(u"Ausblenden"_s, u"Hide"_s), Button::Kind::plain, {},
+                            ui(u"Nicht mehr an diese Karten erinnern. Ihre Kopien und ihr Verlauf bleiben."_s,
+                               u"No longer remind of these cards. Their copies and their history stay."_s));
+    row->addWidget(hide, 0, Qt::AlignTop);
+    connect(hide, &QPushButton::clicked, this, &TodayPage::openCardsHidden);
+    return widget;
+}
+
 HeldBackCard* TodayPage::makeHeldBack(const QString& id) {
     auto* card = new HeldBackCard;
     connect(card, &HeldBackCard::mountRequested, this, [this, id] { emit mountRequested(id); });
@@ -107,10 +121,12 @@ HeldBackCard* TodayPage::makeHeldBack(const QString& id) {
 void TodayPage::display(const TodayContent& content) {
     header->display(content.header);
     notices->display(content.notices);
+    openCardsLine->display(content.openCards);
+    openCards->setVisible(!content.openCards.text.isEmpty());
     proxies->display(content.proxies);
     battery->display(content.battery);
-    alerts->setVisible(!content.notices.isEmpty() || !content.proxies.text.isEmpty() ||
-                       !content.battery.text.isEmpty());
+    alerts->setVisible(!content.notices.isEmpty() || !content.openCards.text.isEmpty() ||
+                       !content.proxies.text.isEmpty() || !content.battery.text.isEmpty());
     if (content.drives) drives->display(*content.drives);
     drives->setVisible(content.drives.has_value());
     if (content.plan) plan->display(*content.plan);

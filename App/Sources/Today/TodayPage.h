@@ -20,6 +20,7 @@ class SafeBanner;
 struct TodayContent {
     TodayHeaderContent header;
     QList<Notice> notices;
+    Notice openCards;  // of earlier days, in one line
     ProxyStatus proxies;
     Notice battery;
     std::optional<DrivesRowContent> drives;
@@ -63,15 +64,19 @@ signals:
     void projectsRequested();  // the page
     void startAllRequested();
     void dataLossAccepted();
+    void openCardsHidden();
     void mountRequested(const QString& heldBackCard);
     void heldBackDismissed(const QString& heldBackCard);
 
 private:
     QWidget* makeStartAll();
     QWidget* makeDataLoss();
+    QWidget* makeOpenCards();
     HeldBackCard* makeHeldBack(const QString& id);
 
     ListBox<NoticeLine, Notice>* notices;
+    NoticeLine* openCardsLine;
+    QWidget* openCards;
     NoticeLine* battery;
     QWidget* alerts;
     NoticeLine* forecast;

@@ -83,7 +83,7 @@ TEST_F(DoneRowTests, SaysWhyACardIsNotSafe) {
     EXPECT_FALSE(content().canRemove);
     state.isCardInserted = true;
     EXPECT_TRUE(content().canRemove);
-    state.laterRoll = u"A007"_s;
+    state.backedUpAs = u"A007"_s;
     EXPECT_EQ(content().reportNote.text,
               u"This copy was stopped. The same card is fully backed up as A007."_s);
 }

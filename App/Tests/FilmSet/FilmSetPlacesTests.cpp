@@ -69,23 +69,17 @@ protected:
             if (said != word) found << u"%1 says of %2: %3, not %4"_s.arg(place, card, said, word);
         };
         const RemoteState onPhone = phone->now();
-        for (const KnownCard& card : standings.ofDay(CardRecords::today())) {
+        for (const KnownCard& card : model->controller.cards().today()) {
             if (card.item && !card.item->state().result) {
                 const CardState& state = card.item->state();
                 compare(u"its row"_s, card.name(), cardRow(*model, state).state.word(), card.standing);
                 const TrayCard inTray = TrayCard::of(state, standings.of(card.item));
                 if (inTray.seconds.isEmpty()) compare(u"the tray"_s, card.name(), inTray.word, card.standing);
             } else if (card.record) {
-                compare(u"its row"_s, card.name(), doneRow(*model, *card.record).state.word(), card.standing);
+                compare(u"its row"_s, card.name(), doneRow(*model, card).state.word(), card.standing);
                 compare(u"the history"_s, card.name(), model->records.state(*card.record).word(),
                         card.standing);
             }
-            if (model->controller.worstStatus() == TrafficLight::safe && !isSafe(card.standing.situation) &&
-                card.standing.situation != CardSituation::replaced)
-                found << u"the light is green beside "_s + card.name();
-        }
-        // Phones and Today leave safe cards of other projects out.
-        for (const KnownCard& card : model->records.listedToday()) {
             const bool isOnPhone =
                 std::ranges::any_of(onPhone.jobs,
                                     [&](const RemoteJob& job) {
@@ -96,6 +90,9 @@ protected:
                     return tile.statusText == CardVisualState::of(card.standing).word();
                 });
             if (!isOnPhone) found << u"phones say something else of "_s + card.name();
+            if (model->controller.worstStatus() == TrafficLight::safe && !isSafe(card.standing.situation) &&
+                card.standing.situation != CardSituation::replaced)
+                found << u"the light is green beside "_s + card.name();
         }
         return found;
     }
@@ -121,7 +118,7 @@ protected:
         if (verdict.state == CardVisualState::safe) {
             for (const QString& card : set->cardsSince(day))
                 if (!set->isBackedUp(set->onCard(card))) found << u"%1: but not %2"_s.arg(said, card);
-            for (const KnownCard& card : model->controller.standings().ofDay(day, CardRecords::today()))
+            for (const KnownCard& card : model->controller.cards().atEndOf(day, CardRecords::today()))
                 if (const auto look = CardVisualState::of(card.standing);
                     !look.isSafe() && look.kind != CardVisualState::known)
                     found << u"%1: but %2 is “%3”"_s.arg(said, card.name(), look.word());

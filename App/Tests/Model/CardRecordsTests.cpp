@@ -71,7 +71,7 @@ TEST_F(CardRecordsTests, ListsOfOtherProjectsOnlyWhatNeedsAHand) {
     record.createdAt = currentDate();
     const auto listed = [&] {
         queue.context->history->upsert(record);
-        return records.listedToday().size();
+        return queue.controller.cards().today().size();
     };
     EXPECT_EQ(listed(), 1);
     record.projectID = QUuid::createUuid();

@@ -340,21 +340,6 @@ TEST_F(DayCloserTests, ACardThatGoesOnBelongsToEachOfItsDays) {
     EXPECT_NE(report.dayNumber, card.dayNumber);
 }
 
-TEST_F(DayCloserTests, KnowsWhatSomebodyStopped) {
-    JobState job;
-    job.phase = JobPhase::cancelled;
-    queue.context->jobs->save(job, true);
-    const CardRecord stopped{.projectID = queue.project.id,
-                             .jobIDs = {job.id},
-                             .roll = "A007",
-                             .day = card.day,
-                             .status = CardStatus::partial};
-    queue.context->history->upsert(stopped);
-    check(true);
-    EXPECT_TRUE(happens([&] { return closer.wasStopped(stopped); }));
-    EXPECT_FALSE(closer.wasStopped(card));
-}
-
 TEST(DayDelivery, NamesWhatTheEditorsDoNotGet) {
     EditHandover::Result made{.folder = "/edit/Film_DT03", .clips = 7, .proxies = 0, .missingProxies = 7};
     EXPECT_EQ(DayDelivery::handoverText(made, false).en, "Done: Film_DT03 · 7 clips · 0 proxies");

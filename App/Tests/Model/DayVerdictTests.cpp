@@ -88,7 +88,7 @@ TEST_F(DayVerdictTests, NamesTheCardThatIsNotBackedUp) {
     missingAfterRecord("new clips whose copy was stopped", [this](CardRecord& card) {
         card.copies.clear();
         card.earlierCopies.emplace();
-        day.stopped << card.id;
+        card.wasStopped = true;
     });
     missingAfterRecord("on one drive", [](CardRecord& card) { card.copies.removeLast(); });
     missingAfterRecord("twice on the same drive", [](CardRecord& card) {
@@ -227,15 +227,14 @@ TEST_F(DayVerdictTests, WhatSomebodyDidNotWantIsAWarning) {
     CardRecord stopped = SampleCards::done("A007");
     stopped.copies.clear();
     stopped.status = CardStatus::partial;
+    stopped.wasStopped = true;
     add(stopped);
-    day.stopped << stopped.id;
     expectExcept("its copy was stopped", "A007");
     day.cards.removeLast();
 
     CardRecord earlier = SampleCards::done("A007");
     earlier.copies.removeLast();
-    day.cards.append({.record = earlier, .standing = standingOf(earlier)});
-    day.earlier << earlier.id;
+    day.cards.append({.record = earlier, .standing = standingOf(earlier), .isEarlier = true});
     expectExcept("it is of another day, and was named there", "A007");
     day.cards.append(day.cards.last());
     day.cards.last().record->roll = "A008";

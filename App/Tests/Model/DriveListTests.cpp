@@ -5,6 +5,7 @@
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
 #include "Kit/TestQueue.h"
+#include "Model/CardRecords.h"
 
 namespace {
 
@@ -106,7 +107,7 @@ TEST_F(DriveListTests, OffersDrivesThatNobodyUses) {
     queue.context->history->seen.see(unread);
     EXPECT_TRUE(drives.otherDrives().isEmpty());
     // Whoever knows better does not have to wait until it is read.
-    queue.context->history->seen.change(unread.id, [](CardSight& sight) { sight.fate = CardFate::leftOut; });
+    queue.context->history->seen.leaveOut(unread.id, CardRecords::today());
     EXPECT_EQ(drives.otherDrives().size(), 1);
 }
 

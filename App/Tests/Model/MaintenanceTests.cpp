@@ -73,17 +73,17 @@ TEST_F(MaintenanceTests, ChoosesTheDriveThatNeedsItMost) {
 
 // They were copied while one drive was in the hotel, longer ago than the cards that Today lists.
 TEST_F(MaintenanceTests, NamesCardsThatLackTheirSecondCopy) {
-    EXPECT_TRUE(maintenance.reminders().isEmpty());
+    EXPECT_FALSE(maintenance.openCards());
     for (int number = 1; number <= 14; ++number)
         queue.context->history->upsert({.projectID = queue.project.id,
                                         .roll = QString("A%1").arg(number, 3, 10, QChar('0')),
                                         .createdAt = currentDate() - std::chrono::days(9),
                                         .status = CardStatus::verified,
                                         .copies = {{.volumeUUID = "ONE", .physicalIdentity = "ONE"}}});
-    ASSERT_EQ(maintenance.reminders().size(), 1);
+    ASSERT_TRUE(maintenance.openCards());
     EXPECT_TRUE(
-        maintenance.reminders()[0].en.startsWith("Not backed up twice yet, do not format: A001, A002, "));
-    EXPECT_TRUE(maintenance.reminders()[0].en.contains("A012 and 2 more. Connect both drives"));
+        maintenance.openCards()->en.startsWith("Not backed up twice yet, do not format: A001, A002, "));
+    EXPECT_TRUE(maintenance.openCards()->en.contains("A012 and 2 more. Connect both drives"));
 }
 
 TEST_F(MaintenanceTests, RemindsOnceADay) {

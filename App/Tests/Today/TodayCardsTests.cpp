@@ -2,25 +2,38 @@
 
 #include <gtest/gtest.h>
 
+#include "Cards/ShootDay.h"
+
 namespace {
 
-CardState card(const QString& roll, CardKind kind = CardKind::video) {
-    CardState card;
-    card.stage = PipelineStage::waiting;
-    card.prepared.emplace().plan = {.letter = roll.left(1), .roll = roll, .fingerprint = roll};
-    card.prepared->plan.card.kind = kind;
-    return card;
+const QUuid project = QUuid::createUuid();
+const QString today = ShootDay::day(currentDate(), QTimeZone::systemTimeZone());
+
+KnownCard queued(const QString& roll, PipelineStage stage, CardKind kind = CardKind::video) {
+    const auto item = std::make_shared<CardItem>(u"/media/"_s + roll, std::nullopt);
+    item->change([&](CardState& card) {
+        card.stage = stage;
+        card.prepared.emplace().plan = {.letter = roll.left(1), .roll = roll, .fingerprint = roll};
+        card.prepared->plan.card.kind = kind;
+    });
+    return {.item = item};
 }
 
-CardRecord record(const QString& roll, double seconds, CardStatus status = CardStatus::verified) {
-    return {.fingerprint = roll, .roll = roll, .createdAt = dateFromSeconds(seconds), .status = status};
+KnownCard copied(const QString& roll, double secondsAgo, CardSituation situation = CardSituation::safe) {
+    return {.record = CardRecord{.projectID = project,
+                                 .roll = roll,
+                                 .day = today,
+                                 .createdAt = currentDate() - std::chrono::duration<double>(secondsAgo)},
+            .standing = {situation}};
 }
 
 template <class List>
 QStringList rolls(const List& cards) {
     QStringList rolls;
     for (const auto& card : cards) {
-        if constexpr (requires { card.roll(); })
+        if constexpr (requires { card.name(); })
+            rolls += card.name();
+        else if constexpr (requires { card.roll(); })
             rolls += card.roll();
         else
             rolls += card.roll;
@@ -31,42 +44,21 @@ QStringList rolls(const List& cards) {
 }  // namespace
 
 TEST(TodayCards, ListsCardsInTheOrderInWhichTheyStart) {
-    CardState unknown, broken;
-    unknown.stage = PipelineStage::detected;
-    broken.stage = PipelineStage::failed;
-    CardState queued = card("B001");
-    queued.queued = true;
     const TodayCards cards =
-        todayCards({card("A003", CardKind::audio), unknown, queued, broken, card("A002")}, {});
-    EXPECT_EQ(rolls(cards.running), (QStringList{"A002", "B001", "A003", "–"}));
-    EXPECT_EQ(cards.failed.size(), 1);
+        todayCards({queued("A003", PipelineStage::waiting, CardKind::audio),
+                    queued("X", PipelineStage::failed), queued("A002", PipelineStage::waiting)},
+                   today, project);
+    EXPECT_EQ(rolls(cards.running), (QStringList{"A002", "A003"}));
+    EXPECT_EQ(rolls(cards.failed), QStringList{"X"});
     EXPECT_EQ(cards.ready(), 2);
 }
 
-TEST(TodayCards, ShowsNoCardTwice) {
-    const CardRecord before = record("A001", 1, CardStatus::partial), after = record("A002", 2);
-    CardState resumed = card("A001"), writesReports = card("A002"), again = card("A003");
-    resumed.prepared->plan.resumed.emplace();
-    resumed.prepared->plan.previous = before;
-    writesReports.stage = PipelineStage::reports;
-    // A card that came back stays listed until it is copied again.
-    again.prepared->plan.previous = record("A003", 3);
-
-    const QList<RecordOnToday> records{
-        {before}, {after}, {*again.prepared->plan.previous}, {record("A004", 4, CardStatus::copying)}};
-    EXPECT_EQ(rolls(todayCards({resumed, writesReports, again}, records).done), QStringList{"A003"});
-    writesReports.stage = PipelineStage::done;
-    resumed.stage = PipelineStage::cancelled;
-    EXPECT_EQ(rolls(todayCards({resumed, writesReports}, records).done),
-              (QStringList{"A003", "A002", "A001"}));
-}
-
 TEST(TodayCards, PutsErrorsFirstAndCountsEachCardOnce) {
-    // A card of another project is listed while it is in a reader, but does not count for this one.
-    const TodayCards cards = todayCards({}, {{.record = record("B001", 0), .isOfToday = false},
-                                             {.record = record("A001", 1), .hasError = true},
-                                             {.record = record("A002", 2)},
-                                             {.record = record("A003", 3), .isReplaced = true}});
+    KnownCard other = copied("B001", 40);
+    other.record->projectID = QUuid::createUuid();
+    const TodayCards cards = todayCards({other, copied("A001", 30, CardSituation::incomplete),
+                                         copied("A002", 20), copied("A003", 10, CardSituation::replaced)},
+                                        today, project);
     EXPECT_EQ(rolls(cards.done), (QStringList{"A001", "A003", "A002", "B001"}));
     EXPECT_EQ(rolls(cards.counted), (QStringList{"A001", "A002"}));
 }

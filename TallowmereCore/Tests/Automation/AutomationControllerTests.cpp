@@ -390,8 +390,7 @@ TEST(AutomationController, ACamerasDriveWaitsForAClick) {
         EXPECT_TRUE(happens([&] { return controller.standings().holdsClips(drive); }));
     EXPECT_EQ(controller.items().size(), 1);
     EXPECT_EQ(drivesOfProject(), 0);
-    const QString tomorrow = ShootDay::day(currentDate() + 24h, QTimeZone::systemTimeZone());
-    EXPECT_EQ(controller.standings().ofDay(tomorrow).size(), 3);  // for as long as they are there
+    EXPECT_EQ(controller.cards().today().size(), 3);
 
     queue.controller.useAsDestination(second);
     EXPECT_TRUE(
@@ -458,8 +457,7 @@ TEST(AutomationController, ACardLeftOutStaysSoAfterARestart) {
         queue.controller.start(true);
         ASSERT_TRUE(happens([&] { return queue.controller.items().size() == 1; }));
         queue.settled(queue.controller.items().first());
-        const auto cards =
-            queue.controller.standings().ofDay(ShootDay::day(currentDate(), QTimeZone::systemTimeZone()));
+        const auto cards = queue.controller.cards().today();
         ASSERT_EQ(cards.size(), 1);
         EXPECT_EQ(cards.first().standing.situation == CardSituation::leftOut, !hasMore);
     }
@@ -910,9 +908,7 @@ TEST(AutomationController, RemembersWhatNobodyCouldRead) {
     disks.remove(u"sdd1"_s);
     EXPECT_TRUE(happens([&] { return queue.controller.heldBack().isEmpty(); }));
     EXPECT_TRUE(happens([&] { return unread() == QStringList({u"SLOW (gone)"_s, u"BAD (gone)"_s}); }));
-    const QString today = ShootDay::day(currentDate(), QTimeZone::systemTimeZone());
-    EXPECT_EQ(queue.controller.standings().ofDay(today).size(), 2);
-    EXPECT_TRUE(queue.controller.standings().ofDay(u"2999-01-01"_s).isEmpty());
+    EXPECT_EQ(queue.controller.cards().today().size(), 2);
 
     // Another reader can read it.
     queue.volumes->set({.mountPath = u"/media/SLOW"_s, .name = u"SLOW"_s, .isTimeMachine = true});

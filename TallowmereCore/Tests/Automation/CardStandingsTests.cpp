@@ -90,19 +90,6 @@ TEST_F(CardStandingsTests, ClipsOfAnUnknownKindCountToo) {
     EXPECT_EQ(of(record), CardSituation::holdsMore);
 }
 
-TEST_F(CardStandingsTests, ACardWithoutAnIDIsKnownByItsContent) {
-    const auto pulled = [&](const QString& fingerprint) {
-        const CardSight sight{.name = "UNTITLED", .isRead = true, .fingerprint = fingerprint};
-        history.seen.see(sight);
-        return sight.id;
-    };
-    pulled("same");
-    const QUuid again = pulled("same"), other = pulled("other");
-    history.seen.settle(again);  // it was copied
-    ASSERT_EQ(history.seen.cards().size(), 1);
-    EXPECT_EQ(history.seen.cards().first().id, other);
-}
-
 TEST_F(CardStandingsTests, OneCopyIsNoBackup) {
     const CardRecord record = copied({"1.mov"});
     const auto after = [&](auto change) {
@@ -131,99 +118,6 @@ TEST_F(CardStandingsTests, ALaterCopyOfTheCardHasToBeWhole) {
     EXPECT_EQ(of(second), CardSituation::safe);
 }
 
-TEST_F(CardStandingsTests, ListsEachCardOfTheDayOnce) {
-    const CardRecord record = copied({"1.mov"});
-    see(QStringList{"1.mov", "2.mov"});
-    auto cards = queue.controller.standings().ofDay(today);
-    ASSERT_EQ(cards.size(), 1);
-    EXPECT_EQ(cards.first().name(), "A001");
-    EXPECT_EQ(cards.first().standing.situation, CardSituation::holdsMore);
-
-    history.seen.see({.volumeUUID = "OTHER", .name = "UNTITLED", .day = today, .fate = CardFate::leftOut});
-    cards = queue.controller.standings().ofDay(today);
-    ASSERT_EQ(cards.size(), 2);
-    EXPECT_EQ(cards.last().name(), "UNTITLED");
-    EXPECT_EQ(cards.last().standing.situation, CardSituation::leftOut);
-    // Somebody said so while it was being read: nothing was wrong with it.
-    EXPECT_EQ(cards.last().standing.reason->en, "Neither read nor copied. It may be a card.");
-}
-
-// A copy failed two days ago, and a card went before its copy. A good card of today changes nothing.
-TEST_F(CardStandingsTests, WhatWasNotBackedUpIsStillToBeDoneTheNextDay) {
-    const Date then = currentDate() - std::chrono::hours(48);
-    const QString day = ShootDay::day(then, QTimeZone::systemTimeZone());
-    CardRecord record = copied({"1.mov"});
-    record.createdAt = then;
-    record.day = day;
-    const auto copies = std::exchange(record.copies, {});
-    record.status = CardStatus::failed;
-    history.upsert(record);
-    CardRecord today = copied({"2.mov"}, "A002");
-    today.cardVolumeUUID = "OTHER";
-    history.upsert(today);
-    const auto listed = [&] {
-        QStringList names;
-        for (const KnownCard& card : queue.controller.standings().ofDay(this->today)) names << card.name();
-        return names;
-    };
-    EXPECT_EQ(listed(), QStringList({"A002", "A001"}));
-    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
-
-    record.copies = copies;
-    record.status = CardStatus::verified;
-    history.upsert(record);
-    EXPECT_EQ(listed(), QStringList("A002"));
-    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
-
-    const CardSight pulled{.volumeUUID = "THIRD",
-                           .name = "PULLED",
-                           .day = day,
-                           .seenAt = then,
-                           .fate = CardFate::removed,
-                           .isRead = true,
-                           .projectID = queue.project.id};
-    history.seen.see(pulled);
-    EXPECT_EQ(listed(), QStringList({"A002", "PULLED"}));
-    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
-    // "Day backed up, except PULLED." That stands there until the day is over, and whatever project it was.
-    const auto closedAt = [&](Date date) {
-        history.update([&](HistoryData& data) {
-            data.daysClosedAt = {{QUuid::createUuid().toString(), date}};
-        });
-    };
-    closedAt(currentDate());
-    EXPECT_EQ(listed(), QStringList({"A002", "PULLED"}));
-    closedAt(then + std::chrono::hours(1));
-    EXPECT_EQ(listed(), QStringList("A002"));
-
-    record.copies.clear();
-    record.status = CardStatus::failed;
-    history.upsert(record);
-    EXPECT_EQ(listed(), QStringList("A002")) << "it was named, too";
-    record.furtherDays = {ShootDay::day(then + std::chrono::hours(24), QTimeZone::systemTimeZone())};
-    history.upsert(record);
-    EXPECT_EQ(listed(), QStringList({"A002", "A001"})) << "new clips came after that";
-}
-
-// Until somebody says that they know of it, everything is red.
-TEST_F(CardStandingsTests, ACardThatWentBeforeItsCopyIsNotForgotten) {
-    const CardRecord record = copied({"1.mov"});
-    const CardSight sight = see(QStringList{"9.mov"});
-    const auto listed = [&] { return queue.controller.standings().ofDay(today).last(); };
-    EXPECT_EQ(of(record), CardSituation::safe);
-    EXPECT_EQ(listed().standing.situation, CardSituation::removed);
-    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
-
-    queue.controller.putAway(sight.id);
-    EXPECT_EQ(listed().standing.situation, CardSituation::leftOut);
-    EXPECT_TRUE(listed().isPutAway());
-    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle);
-
-    see(QStringList{"9.mov"});  // it was there again
-    EXPECT_FALSE(listed().isPutAway());
-    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
-}
-
 // Somebody has chosen the next project, and puts the card in once more.
 TEST_F(CardStandingsTests, ACardOfAnotherProjectIsAsItsCopies) {
     CardRecord record = copied({"1.mov"});
@@ -239,23 +133,6 @@ TEST_F(CardStandingsTests, ACardOfAnotherProjectIsAsItsCopies) {
     record.copies.removeLast();
     history.upsert(record);
     EXPECT_EQ(queue.controller.standings().of(item).reason, record.notSafeReason());
-}
-
-// It was copied days ago, and put in once more. Nothing on it was new.
-TEST_F(CardStandingsTests, ACardPutInOnceMoreMattersOnceACopyIsGone) {
-    copied({"9.mov"}, "B001");
-    CardRecord record = copied({"1.mov"});
-    record.createdAt -= std::chrono::hours(24 * 7);
-    record.day = ShootDay::day(record.createdAt, QTimeZone::systemTimeZone());
-    record.fingerprint = "f";
-    history.upsert(record);
-    const CardItemPtr item = queue.add({.name = "CARD", .previous = record});
-    queue.controller.cancel(item, false);
-    queue.controller.remove(item);
-    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
-    history.modify(record.id, [](CardRecord& card) { card.copies.last().lostAt = currentDate(); });
-    EXPECT_EQ(queue.controller.standings().ofDay(today).first().name(), u"A001"_s);
-    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::warning);
 }
 
 // Without an id, nobody can tell that it was the same card which was copied later, with more on it.
@@ -279,48 +156,7 @@ TEST_F(CardStandingsTests, ASightThatIsBackedUpSpeaksAgainstNoCopy) {
     EXPECT_EQ(of(first), CardSituation::safe);
     EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
     // Another clip of the same name and size is no copy of it.
-    history.seen.change(pulled.id, [](CardSight& sight) {
-        sight.fileDates = FileDates::pack({{"1.mov", 100}, {"2.mov", 5000}, {"INDEX.XML", 90}});
-    });
+    pulled.fileDates = FileDates::pack({{"1.mov", 100}, {"2.mov", 5000}, {"INDEX.XML", 90}});
+    history.seen.see(pulled);
     EXPECT_EQ(of(first), CardSituation::holdsMore);
-}
-
-// One drive was in the hotel that day.
-TEST_F(CardStandingsTests, ACardOfAnEarlierDayWithOneCopyIsNotForgotten) {
-    const auto ofDaysAgo = [&](const QString& clip, const QString& roll, int days) {
-        CardRecord record = copied({clip}, roll);
-        record.cardVolumeUUID = record.cardName = roll;
-        record.createdAt -= std::chrono::hours(24 * days);
-        record.day = ShootDay::day(record.createdAt, QTimeZone::systemTimeZone());
-        return record;
-    };
-    const auto named = [&] {
-        QStringList rolls;
-        for (const CardRecord& card : queue.controller.standings().notYetDoubled()) rolls << card.roll;
-        return rolls;
-    };
-    copied({"1.mov"}, "B001");
-    const CardRecord whole = ofDaysAgo("2.mov", "A001", 1);
-    CardRecord half = whole, stopped = ofDaysAgo("3.mov", "A002", 2), emptied = ofDaysAgo("4.mov", "A003", 9);
-    half.copies.removeLast();
-    stopped.status = CardStatus::partial;  // no further copy would mend that: it is told as interrupted
-    emptied.copies.last().lostAt = currentDate();  // it was backed up, and the drive is needed elsewhere
-    for (const CardRecord& record : {half, stopped, emptied}) history.upsert(record);
-    EXPECT_EQ(named(), QStringList{"A001"});
-    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::idle) << "not everything is backed up twice";
-    history.modify(half.id, [](CardRecord& card) { card.projectID = QUuid::createUuid(); });
-    EXPECT_EQ(named(), QStringList{"A001"}) << "the next project has begun";
-    // No row says it again, but the end of the day does.
-    EXPECT_EQ(queue.controller.standings().ofDay(today).size(), 1);
-    EXPECT_EQ(queue.controller.standings().ofDay(today, today).size(), 2);
-    // No further copy helps where the card itself is needed.
-    history.modify(half.id, [](CardRecord& card) {
-        card.issues << Issue(Severity::error, "second-read-mismatch", text("a", "b"));
-    });
-    EXPECT_EQ(queue.controller.standings().ofDay(today).size(), 2);
-    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
-
-    history.upsert(whole);
-    EXPECT_EQ(named(), QStringList());
-    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::safe);
 }

@@ -350,7 +350,7 @@ TEST_F(HistoryTest, RecognisesACardThatComesAgain) {
     EXPECT_EQ(found({{"z.mov", 1}}), stopped.id);
 }
 
-TEST_F(HistoryTest, FindsTheLaterBackupOfAStoppedCopy) {
+TEST_F(HistoryTest, FindsAnotherBackupOfAStoppedCopy) {
     History history(path);
     CardRecord stopped = card("1"), later = card("1", {{"a.mov", 1}, {"b.mov", 2}, {"index.xml", 20}});
     stopped.status = CardStatus::partial;
@@ -362,7 +362,7 @@ TEST_F(HistoryTest, FindsTheLaterBackupOfAStoppedCopy) {
     const auto isBackedUp = [&](const QMap<QString, quint64>& files, const QMap<QString, qint64>& dates) {
         stopped.startedFiles = files;
         stopped.startedDates = FileDates::pack(dates);
-        return history.laterBackup(stopped).has_value();
+        return history.backupOf(stopped).has_value();
     };
     history.upsert(later);
     EXPECT_FALSE(isBackedUp({{"a.mov", 1}}, {{"a.mov", 100}}));  // nothing was copied
@@ -376,12 +376,12 @@ TEST_F(HistoryTest, FindsTheLaterBackupOfAStoppedCopy) {
     EXPECT_FALSE(isBackedUp({{"a.mov", 1}}, {{"a.mov", 5000}}));  // the camera began again
     EXPECT_FALSE(isBackedUp({{"a.mov", 1}}, {}));
 
-    stopped.begunAs = 3;
-    EXPECT_FALSE(isBackedUp({{"a.mov", 1}}, {{"a.mov", 100}}));
+    stopped.begunAs = 3;  // nothing was new when it was put in again
+    EXPECT_TRUE(isBackedUp({{"a.mov", 1}}, {{"a.mov", 100}}));
     stopped.fingerprint = "other";  // the very same content
-    EXPECT_TRUE(history.laterBackup(stopped));
+    EXPECT_TRUE(history.backupOf(stopped));
     stopped.status = CardStatus::copying;
-    EXPECT_FALSE(history.laterBackup(stopped));
+    EXPECT_FALSE(history.backupOf(stopped));
 }
 
 // In the camera, and then a third drive took part that never had it.
@@ -426,7 +426,7 @@ TEST_F(HistoryTest, EightThreadsLoseNothing) {
                     CardRecord record = card(QString::number(thread * 100 + i));
                     record.status = CardStatus::failed;
                     history.upsert(record);
-                    EXPECT_FALSE(history.laterBackup(record));
+                    EXPECT_FALSE(history.backupOf(record));
                     EXPECT_EQ(history.usedRolls(project), QSet<QString>{"A001"});
                     EXPECT_FALSE(history.cards(project).isEmpty());
                     history.addCopy(record, copy("A"));

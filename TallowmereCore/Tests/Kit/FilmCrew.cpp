@@ -158,10 +158,10 @@ QString FilmCrew::act() {
             return item->state().logName() + u" is taken out of the list"_s;
         case 7: {
             QList<CardSight> sights = history().seen.cards();
-            sights.removeIf([](const CardSight& sight) { return sight.fate == CardFate::inserted; });
+            sights.removeIf([](const CardSight& sight) { return sight.isInserted(); });
             if (sights.isEmpty()) return {};
             const CardSight sight = sights[set.random(int(sights.size()))];
-            queue().putAway(sight.id);
+            queue().takeOff(sight.id);
             return u"somebody knows that %1 is not copied"_s.arg(sight.name);
         }
         case 8: {

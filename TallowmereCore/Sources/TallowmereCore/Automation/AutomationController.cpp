@@ -15,6 +15,7 @@ struct AutomationController::Private {
     AutomationController& queue;
     CardBoard board;
     CardStandings standings{board};
+    CardList list{board, standings};
     DiskWatcher watcher;
     BackupRechecks backups{board};
     CopyScheduler scheduler{board, [this](const CardItemPtr& card) { ended(card); },
@@ -42,6 +43,27 @@ struct AutomationController::Private {
         interrupted.removeIf([](const CardRecord& card) { return card.status != CardStatus::copying; });
         preparation.resumeLater(interrupted);
         history.closeInterrupted();
+    }
+
+    // Earlier releases forgot cards after a week. What they no longer named stays unnamed.
+    void leaveOldCards() {
+        History& history = *board.context->history;
+        if (history.data().keepsOpen) return;
+        const Date before = board.context->clock->now() - std::chrono::hours(24 * 7);
+        const QString day = ShootDay::day(before, QTimeZone::systemTimeZone());
+        const auto active = board.context->projects->active();
+        QList<QUuid> old;
+        for (const CardRecord& card : history.open()) {
+            const bool isRecent = card.createdAt >= before || card.day >= day ||
+                                  (card.furtherDays && card.furtherDays->last() >= day);
+            const bool wasNamed =
+                active && card.projectID == active->id && !card.needsItsCard() && !card.wasSafeToFormat();
+            if (!isRecent && !wasNamed) old << card.id;
+        }
+        history.hide(old);
+        for (const CardSight& sight : history.seen.cards())
+            if (sight.seenAt < before) history.seen.takeOff(sight.id, sight.day);
+        history.update([](HistoryData& data) { data.keepsOpen = true; });
     }
 
     // Hands what the watcher tells to the main thread.
@@ -76,6 +98,7 @@ AutomationController::~AutomationController() = default;
 void AutomationController::start(bool scanExisting) {
     d->scheduler.onCopied = onCopied;
     d->closeInterrupted();
+    d->leaveOldCards();
     d->drives.refreshProtected();
     const auto begun = [d = d.get(), scanExisting,
                         alive = QPointer<CardBoard>(&d->board)](const QList<DiskInfo>& mounted) {
@@ -104,6 +127,14 @@ CardItemPtr AutomationController::item(const QUuid& id) const {
     return d->board.item(id);
 }
 
+CardItemPtr AutomationController::itemOf(const CardRecord& record) const {
+    return d->board.itemOf(record);
+}
+
+CardItemPtr AutomationController::leftOut(const QUuid& sight) const {
+    return d->board.leftOut(sight);
+}
+
 qint64 AutomationController::revision() const {
     return d->board.revision();
 }
@@ -112,8 +143,8 @@ const QMap<QUuid, BackupCheck>& AutomationController::recordChecks() const {
     return d->backups.records;
 }
 
-const QMap<QString, QString>& AutomationController::heldBack() const {
-    return d->arrival.heldBackDisks;
+QMap<QString, QString> AutomationController::heldBack() const {
+    return d->arrival.heldBack();
 }
 
 const std::optional<LText>& AutomationController::destinationNote() const {
@@ -127,6 +158,10 @@ bool AutomationController::devicesInUse() const {
 
 const CardStandings& AutomationController::standings() const {
     return d->standings;
+}
+
+const CardList& AutomationController::cards() const {
+    return d->list;
 }
 
 bool AutomationController::automationOn() const {
@@ -174,6 +209,7 @@ LText AutomationController::dataLossNote() {
 }
 
 void AutomationController::acceptDataLoss() {
+    JSONStore::acceptLoss();
     context()->history->seen.acceptLoss();
     // Whole files take the place of the damaged ones, or the next start would ask again.
     context()->history->save();
@@ -272,12 +308,20 @@ void AutomationController::remove(const CardItemPtr& card) {
         state.stage = PipelineStage::cancelled;
         state.forgetFiles();
     });
-    if (card->state().sight) putAway(*card->state().sight);
+    if (card->state().sight) takeOff(*card->state().sight);
 }
 
-// It was not copied, and the end of the day must not forget that: it is only put out of sight.
-void AutomationController::putAway(const QUuid& sight) {
-    d->board.putAway(sight);
+void AutomationController::takeOff(const QUuid& sight) {
+    d->board.takeOff(sight);
+}
+
+void AutomationController::hide(const QList<QUuid>& records) {
+    context()->history->hide(records);
+    // One row tells of a card's copies and of what was seen of it since.
+    for (const CardSight& sight : context()->history->seen.cards())
+        if (const auto record = standings().recordOf(sight); record && records.contains(record->id))
+            d->board.takeOff(sight.id);
+    d->board.announce();
 }
 
 void AutomationController::addManually(const QString& folder) {
@@ -285,7 +329,7 @@ void AutomationController::addManually(const QString& folder) {
 }
 
 void AutomationController::mountHeldBack(const QString& bsdName) {
-    if (d->arrival.heldBackDisks.remove(bsdName)) d->board.announce();
+    d->arrival.takeHeldBack(bsdName);
     d->watcher.mountNormally(bsdName);
 }
 

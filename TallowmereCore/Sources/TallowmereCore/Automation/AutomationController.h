@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Automation/CardStandings.h"
+#include "Automation/CardList.h"
 
 class DiskWatcher;
 
@@ -25,11 +25,15 @@ public:
     // --- what screens show ---
     const QList<CardItemPtr>& items() const;  // the newest first
     CardItemPtr item(const QUuid& id) const;  // null when it is not listed any more
+    // The one that a record belongs to, and the card in its reader that somebody has left out.
+    CardItemPtr itemOf(const CardRecord& record) const;
+    CardItemPtr leftOut(const QUuid& sight) const;
     qint64 revision() const;
     const CardStandings& standings() const;  // how each card stands
-    TrafficLight worstStatus() const { return standings().light(); }
+    const CardList& cards() const;           // of which somebody has to know
+    TrafficLight worstStatus() const { return cards().light(); }
     const QMap<QUuid, BackupCheck>& recordChecks() const;  // by record: whether its copies are still there
-    const QMap<QString, QString>& heldBack() const;  // disks that can't be mounted read-only, with the reason
+    QMap<QString, QString> heldBack() const;  // disks that can't be mounted read-only, with the reason
     const std::optional<LText>& destinationNote() const;
     bool devicesInUse() const;  // cards are copied, prepared or looked for: a device test has to wait
 
@@ -59,7 +63,9 @@ public:
     void cancel(const CardItemPtr& card, bool stopRunningCopy);
     void skipAnalysis(const CardItemPtr& card);
     void remove(const CardItemPtr& card);
-    void putAway(const QUuid& sight);  // of a card that went, or was left out
+    // Somebody knows that these are not backed up: cards that went or were left out, and copied ones.
+    void takeOff(const QUuid& sight);
+    void hide(const QList<QUuid>& records);
     void addManually(const QString& folder);
 
     // --- disks ---

@@ -5,6 +5,7 @@
 
 #include "Automation/TestProfile.h"
 #include "Files/AppLog.h"
+#include "Planning/CameraClips.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/Mounts.h"
 #include "Support/Paths.h"
@@ -38,23 +39,12 @@ bool isMadeForCameras(const VolumeInfo& volume) {
            DestinationPicker::looksLikeCard(volume) || isKnownCard(volume);
 }
 
-// Of what is in no queue: the queue knows what becomes of its cards.
-void noteGone(const CardBoard& board, const std::function<bool(const CardSight&)>& isMeant) {
-    SeenCards& seen = board.context->history->seen;
-    for (const CardSight& sight : seen.cards()) {
-        const bool isQueued = std::ranges::any_of(
-            board.items(), [&](const CardItemPtr& card) { return card->state().sight == sight.id; });
-        if (!isQueued && sight.fate == CardFate::inserted && isMeant(sight))
-            seen.change(sight.id, [](CardSight& sight) { sight.fate = CardFate::removed; });
-    }
-}
-
 // Somebody left it out before the last process ended, and nothing came onto it since.
 std::optional<CardSight> leftOut(const History& history, const VolumeInfo& volume) {
     const quint64 used = volume.capacity - std::min(volume.available, volume.capacity);
     for (const CardSight& sight : history.seen.cards())
-        if (volume.uuid && sight.volumeUUID == volume.uuid && sight.fate == CardFate::leftOut &&
-            sight.isRead && sight.usedBytes == used)
+        if (volume.uuid && sight.volumeUUID == volume.uuid && sight.wasLeftOut() && sight.isRead &&
+            sight.usedBytes == used)
             return sight;
     return std::nullopt;
 }
@@ -79,23 +69,28 @@ bool CardArrival::canBeCard(const VolumeInfo& volume, const QSet<QString>& backu
 
 void CardArrival::begin(const QList<DiskInfo>& mounted, bool takeIn) {
     startedAt = std::chrono::steady_clock::now();
-    // What was in a reader when the last process ended has gone, unless it is still there.
-    noteGone(board, [&](const CardSight& sight) {
-        return std::ranges::none_of(mounted, [&](const DiskInfo& disk) {
-            return disk.volumeUUID && disk.volumeUUID == sight.volumeUUID;
-        });
-    });
+    // What was in a reader when the last process ended may have gone, and is looked at afresh if it is there.
+    for (const CardSight& sight : board.context->history->seen.cards())
+        board.context->history->seen.pull(sight.id);
     for (const DiskInfo& disk : mounted) {
         board.disks[disk.name] = disk;
         if (takeIn && Mounts::isExternal(*disk.mountPath)) look(disk, true);
     }
 }
 
+// The next medium has the same device name.
+CardArrival::Device& CardArrival::deviceOf(const DiskInfo& disk) {
+    Device& device = devices[disk.name];
+    if (device.medium != disk.medium) device = {.medium = disk.medium};
+    return device;
+}
+
 void CardArrival::mounted(const DiskInfo& disk) {
     board.disks[disk.name] = disk;
-    if (heldBackDisks.remove(disk.name)) board.announce();
+    Device& device = deviceOf(disk);
+    if (std::exchange(device.heldBack, {})) board.announce();
     const CardMedium medium = CardMedium::of(disk);
-    const bool isRemounted = remounted.remove(disk.name);  // a card that has just come, if only again
+    const bool isRemounted = std::exchange(device.isRemounted, false);  // it has just come, if only again
     for (const CardItemPtr& card : board.items()) {
         CardNotes& notes = board.notes(card);
         if (!notes.medium || !notes.medium->isSameAs(medium)) continue;
@@ -114,11 +109,7 @@ void CardArrival::mounted(const DiskInfo& disk) {
 
 void CardArrival::look(const DiskInfo& disk, bool atLaunch) {
     if (!TestProfile::covers(*disk.mountPath)) return;
-    // It may go before the look is over. What is known of it already says as much.
-    const QList<CardSight> seen = board.context->history->seen.cards();
-    if (!atLaunch &&
-        (!disk.volumeUUID || std::ranges::find(seen, disk.volumeUUID, &CardSight::volumeUUID) == seen.end()))
-        noteUnread(disk);
+    noteUnread(disk);  // it may go before the look is over
     inBackground(
         &board,
         [context = board.context, disk, atLaunch, backupDrives = watcher.protectedVolumes()] {
@@ -146,8 +137,12 @@ CardArrival::Look CardArrival::lookAt(const TallowmereContext& context, const Di
     const bool isOfCameras = isCollection ? isKnownCard(volume) : isMadeForCameras(volume);
     if (look.answer == CardAnswer::card && !look.hasMarkers && !isOfCameras) {
         look.answer = CardAnswer::noCard;
-        look.hasClips = !volume.uuid || !context.global().neverDestination.contains(*volume.uuid);
-        return look;
+        if (!volume.uuid || !context.global().neverDestination.contains(*volume.uuid)) {
+            const auto clips = CameraClips::find(path, {}, patience);
+            if (!clips) look.answer = CardAnswer::none;
+            look.clips = clips.value_or(QList<ScannedFile>());
+        }
+        if (look.answer == CardAnswer::none || !look.clips.isEmpty()) return look;
     }
     look.canTakeBackups = look.answer == CardAnswer::noCard && !atLaunch &&
                           DestinationPicker::isCandidate(volume, context.treatDiskImagesAsSeparateDevices(),
@@ -163,7 +158,7 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
     const QSet<QString> backupDrives = watcher.protectedVolumes();
     if (volume.uuid && backupDrives.contains(*volume.uuid)) {
         // Those that were there at launch are planned with, unless they had to wake up first.
-        if (!atLaunch || silent.contains(disk.name)) {
+        if (!atLaunch || deviceOf(disk).silence) {
             drives.returned(*volume.uuid);
             retries.driveCame();
         }
@@ -172,72 +167,57 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
     if (!canBeCard(volume, backupDrives)) return noteDrive(disk);
     // It may be a slow card. It is left as it is until it can be told.
     if (look.answer == CardAnswer::none) return lookAgain(disk, atLaunch);
-    endSilence(disk);
+    Device& device = deviceOf(disk);
+    endSilence(device);
 
     if (look.answer == CardAnswer::noCard) {
-        if (look.hasClips)
-            board.see(volume);
-        else
+        if (look.clips.isEmpty())
             noteDrive(disk);
+        else
+            board.see(volume, look.clips, device.sight);
         if (look.canTakeBackups) drives.connected(*volume.uuid);
         if (volume.isReadOnly) watcher.remountWritable(disk);
     } else if (look.hasMarkers && !volume.isReadOnly && !volume.isDiskImage &&
                watcher.enabledReadOnlyMount() && !watcher.isLeftWritable(disk)) {
-        remounted.insert(disk.name);
+        device.isRemounted = true;
         watcher.remountReadOnly(disk);  // and it comes again
     } else {
         add(disk, volume, atLaunch);
-        forgetUnread(disk);  // the card has taken its place
     }
 }
 
 void CardArrival::lookAgain(const DiskInfo& disk, bool atLaunch) {
     const LText note = text("„%1“ antwortet nicht. Vasterline versucht es weiter.",
                             "“%1” does not answer. Vasterline keeps trying.", nameOf(disk));
-    silent[disk.name] = note;
-    noteUnread(disk);
+    deviceOf(disk).silence = note;
     drives.setNote(note);
     QTimer::singleShot(board.steps.pause, &board, [this, disk, atLaunch] {
         if (isStillThere(disk)) look(disk, atLaunch);
     });
 }
 
-void CardArrival::endSilence(const DiskInfo& disk) {
-    if (silent.contains(disk.name) && drives.note() == silent.take(disk.name)) drives.setNote(std::nullopt);
+void CardArrival::endSilence(Device& device) {
+    if (device.silence && drives.note() == std::exchange(device.silence, {})) drives.setNote(std::nullopt);
 }
 
 void CardArrival::noteUnread(const DiskInfo& disk) {
-    const auto known = unread.constFind(disk.name);
-    if (isKnownDrive(disk) || (known != unread.constEnd() && known->medium == disk.medium)) return;
-    unread[disk.name] = {disk.medium, board.see(disk.volumeUUID, nameOf(disk))};
+    Device& device = deviceOf(disk);
+    if (device.sight.isNull() && !isKnownDrive(disk)) device.sight = board.see(disk.volumeUUID, nameOf(disk));
 }
 
-void CardArrival::forgetUnread(const DiskInfo& disk) {
-    const Unread known = unread.take(disk.name);
-    if (known.medium == disk.medium) board.context->history->seen.settle(known.sight);
-}
-
-// It was read at last, and is no card. Clips that were seen on it earlier are not forgotten for that.
+// It was read, and is no card. Clips that were seen under its id earlier are not forgotten for that.
 void CardArrival::noteDrive(const DiskInfo& disk) {
-    endSilence(disk);
-    noCards[*disk.mountPath] = disk;
-    const Unread known = unread.take(disk.name);
-    SeenCards& seen = board.context->history->seen;
-    for (const CardSight& sight : seen.cards()) {
-        const bool isSame = (known.medium == disk.medium && sight.id == known.sight) ||
-                            (disk.volumeUUID && sight.volumeUUID == disk.volumeUUID);
-        if (isSame && !sight.isRead && sight.files.isEmpty()) seen.settle(sight.id);
-    }
+    Device& device = deviceOf(disk);
+    endSilence(device);
+    drivePaths << *disk.mountPath;
+    board.context->history->seen.settle(device.sight);
 }
 
 bool CardArrival::isKnownDrive(const DiskInfo& disk) const {
-    if (disk.volumeUUID && watcher.protectedVolumes().contains(*disk.volumeUUID)) return true;
-    return std::ranges::any_of(noCards, [&](const DiskInfo& drive) {
-        if (drive.name == disk.name && drive.medium == disk.medium) return true;
-        // Where the file system is itself a program (FUSE), the mount outlives its drive for a moment, and
-        // looks like a disk without any name.
-        return disk.mountPath && drive.mountPath == disk.mountPath && !disk.volumeUUID && !disk.volumeName;
-    });
+    if (disk.volumeUUID) return watcher.protectedVolumes().contains(*disk.volumeUUID);
+    // Where the file system is itself a program (FUSE), the mount outlives its drive for a moment, and looks
+    // like a disk without any name.
+    return disk.mountPath && !disk.volumeName && drivePaths.contains(*disk.mountPath);
 }
 
 bool CardArrival::isStillThere(const DiskInfo& disk) const {
@@ -257,8 +237,10 @@ void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLau
         return;
     }
     const auto card = std::make_shared<CardItem>(volume.mountPath, disk.name);
+    QUuid& seen = deviceOf(disk).sight;
     const bool wasThere = atLaunch || watcher.wasMountedBeforeStart(disk);
     if (const auto sight = wasThere ? leftOut(*board.context->history, volume) : std::nullopt) {
+        board.context->history->seen.settle(std::exchange(seen, sight->id));
         card->change([&](CardState& state) {
             state.volume = volume;
             state.sight = sight->id;
@@ -268,12 +250,12 @@ void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLau
     }
     card->change([&](CardState& state) {
         state.volume = volume;
+        state.sight = seen = board.see(volume.uuid, volume.name, seen);
         state.foundAtLaunch =
             wasThere || !startedAt || std::chrono::steady_clock::now() - *startedAt < board.steps.launch;
         state.mountedWritable = !volume.isReadOnly && watcher.isLeftWritable(disk);
     });
     board.insert(card, medium);
-    board.see(card);
     if (onDetected) onDetected(card);
     preparation.prepare(card);
 }
@@ -286,22 +268,12 @@ void CardArrival::runEnded(const CardItemPtr& card) {
     if (isStillThere(next.disk)) add(next.disk, next.volume, false);
 }
 
-// What was seen on a drive.
-void CardArrival::noteRemoved(const DiskInfo& disk) {
-    if (disk.volumeUUID)
-        noteGone(board, [&](const CardSight& sight) { return sight.volumeUUID == disk.volumeUUID; });
-}
-
 void CardArrival::unmounted(const DiskInfo& disk) {
     board.disks.remove(disk.name);
-    endSilence(disk);
-    if (remounted.contains(disk.name)) return board.publish();
-    if (const auto lost = unread.constFind(disk.name); lost != unread.constEnd()) {
-        board.context->history->seen.change(lost->sight,
-                                            [](CardSight& sight) { sight.fate = CardFate::removed; });
-        unread.erase(lost);
-    }
-    noteRemoved(disk);
+    Device& device = deviceOf(disk);
+    endSilence(device);
+    if (device.isRemounted) return board.publish();
+    board.context->history->seen.pull(std::exchange(device.sight, {}));
     const auto cards = board.items();
     for (const CardItemPtr& card : cards) {
         const CardState& state = card->state();
@@ -321,8 +293,8 @@ void CardArrival::unmounted(const DiskInfo& disk) {
         } else if (isOurs &&
                    (!state.isFinished() || (state.stage == PipelineStage::failed && !state.result))) {
             AppLog::write(u"card %1 removed before copying"_s.arg(state.logName()));
+            board.pull(card);
             preparation.cancel(card);
-            board.noteFate(card, CardFate::removed);
             card->change([](CardState& state) {
                 state.stage = PipelineStage::cancelled;
                 state.message = text("Karte entfernt", "card removed");
@@ -336,23 +308,32 @@ void CardArrival::unmounted(const DiskInfo& disk) {
 }
 
 void CardArrival::gone(const DiskInfo& disk) {
-    remounted.remove(disk.name);
-    heldBackDisks.remove(disk.name);
-    // The next medium has the same device name.
-    for (DiskInfo& drive : noCards)
-        if (drive.name == disk.name) drive.name.clear();
+    deviceOf(disk).isRemounted = false;
     unmounted(disk);
+    devices.remove(disk.name);
 }
 
-void CardArrival::dismissHeldBack(const QString& device) {
-    if (!heldBackDisks.remove(device)) return;
-    board.putAway(unread.value(device).sight);
+QMap<QString, QString> CardArrival::heldBack() const {
+    QMap<QString, QString> disks;
+    for (auto device = devices.begin(); device != devices.end(); ++device)
+        if (device->heldBack) disks[device.key()] = *device->heldBack;
+    return disks;
+}
+
+void CardArrival::takeHeldBack(const QString& name) {
+    const auto device = devices.find(name);
+    if (device != devices.end() && std::exchange(device->heldBack, {})) board.announce();
+}
+
+void CardArrival::dismissHeldBack(const QString& name) {
+    const auto device = devices.find(name);
+    if (device != devices.end() && std::exchange(device->heldBack, {})) board.takeOff(device->sight);
 }
 
 void CardArrival::heldBack(const DiskInfo& disk, const QString& reason) {
     const DiskInfo now = board.disks.value(disk.name);
     if (now.medium == disk.medium && now.mountPath) return;  // it came late, but it came
-    heldBackDisks[disk.name] = reason;
+    deviceOf(disk).heldBack = reason;
     noteUnread(disk);
     board.announce();
 }
@@ -379,8 +360,13 @@ void CardArrival::addManually(const QString& folder) {
         const auto card = std::make_shared<CardItem>(path, device);
         if (place.volume && place.volume->mountPath == path)
             card->change([&](CardState& state) { state.volume = place.volume; });
+        const CardState& state = card->state();
+        // All of a drive: that is what was seen there.
+        const QUuid sight =
+            board.see(state.volume ? state.volume->uuid : std::nullopt, state.volumeName(),
+                      state.volume ? devices.value(device.value_or(QString())).sight : QUuid());
+        card->change([&](CardState& state) { state.sight = sight; });
         board.insert(card, place.medium);
-        board.see(card);
         preparation.prepare(card);
     });
 }

@@ -20,10 +20,12 @@ public:
     // A folder that is copied as if it were a card.
     void addManually(const QString& folder);
 
-    void dismissHeldBack(const QString& device);  // the user does not want it
+    // Disks that could not be mounted, by device name, with the reason.
+    QMap<QString, QString> heldBack() const;
+    void takeHeldBack(const QString& device);     // the user wants it mounted
+    void dismissHeldBack(const QString& device);  // or does not want it
 
     std::function<void(const CardItemPtr&)> onDetected;
-    QMap<QString, QString> heldBackDisks;  // by device name, with the reason
 
     // Whether a volume can be a card, by what is known of it.
     static bool canBeCard(const VolumeInfo& volume, const QSet<QString>& backupDrives);
@@ -33,19 +35,27 @@ private:
         std::optional<VolumeInfo> volume;  // none when it does not answer
         CardAnswer answer = CardAnswer::none;
         bool hasMarkers = false;
-        bool hasClips = false;  // though it is a drive by its make
+        QList<ScannedFile> clips;  // a camera's, though it is a drive by its make
         bool canTakeBackups = false;
     };
     static Look lookAt(const TallowmereContext& context, const DiskInfo& disk, bool atLaunch,
                        const QSet<QString>& backupDrives);
 
+    // What is known of a device while a medium is in it.
+    struct Device {
+        quint64 medium = 0;
+        QUuid sight;                      // what History::seen keeps of it
+        std::optional<LText> silence;     // it does not answer: the note that says so
+        std::optional<QString> heldBack;  // nobody could mount it, for this reason
+        bool isRemounted = false;         // a card that we unmount for a moment
+    };
+
+    Device& deviceOf(const DiskInfo& disk);
     void look(const DiskInfo& disk, bool atLaunch);
     void judge(const DiskInfo& disk, bool atLaunch, const Look& look);
     void lookAgain(const DiskInfo& disk, bool atLaunch);
-    void endSilence(const DiskInfo& disk);
+    void endSilence(Device& device);
     void noteUnread(const DiskInfo& disk);
-    void noteRemoved(const DiskInfo& disk);
-    void forgetUnread(const DiskInfo& disk);
     void noteDrive(const DiskInfo& disk);
     bool isKnownDrive(const DiskInfo& disk) const;
     bool isStillThere(const DiskInfo& disk) const;
@@ -58,14 +68,8 @@ private:
     CardPreparation& preparation;
     CopyRetries& retries;
     std::optional<std::chrono::steady_clock::time_point> startedAt;
-    QMap<QString, LText> silent;  // who does not answer, by device name, with the note that says so
-    struct Unread {
-        quint64 medium = 0;
-        QUuid sight;  // what History::seen keeps of it, also after it went
-    };
-    QMap<QString, Unread> unread;     // what is there and was never read, by device name
-    QSet<QString> remounted;          // devices of cards that we unmount for a moment
-    QMap<QString, DiskInfo> noCards;  // what was read and is none, by the path where it was mounted last
+    QMap<QString, Device> devices;  // by name
+    QSet<QString> drivePaths;       // where something was mounted last that is no card
     struct Returned {
         DiskInfo disk;
         VolumeInfo volume;

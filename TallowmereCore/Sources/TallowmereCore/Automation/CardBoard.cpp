@@ -1,16 +1,20 @@
 #include "Automation/CardBoard.h"
 
+#include "Cards/MediaTypes.h"
 #include "Cards/ShootDay.h"
 #include "History/FileDates.h"
 
 namespace {
 
-CardSight sightOf(const std::optional<VolumeInfo>& volume, const QString& name, Date now) {
-    CardSight sight{.name = name, .day = ShootDay::day(now, QTimeZone::systemTimeZone()), .seenAt = now};
-    if (!volume) return sight;
-    sight.volumeUUID = volume->uuid;
-    sight.usedBytes = volume->capacity - std::min(volume->available, volume->capacity);
-    return sight;
+CardSight sightOf(const VolumeInfo& volume, const QList<ScannedFile>& files, const QUuid& id) {
+    const ScanResult scan{.files = files};
+    return {.id = id,
+            .volumeUUID = volume.uuid,
+            .name = volume.name,
+            .isRead = true,
+            .files = scan.sizes(),
+            .fileDates = FileDates::pack(FileDates::of(scan)),
+            .usedBytes = volume.capacity - std::min(volume.available, volume.capacity)};
 }
 
 }  // namespace
@@ -42,6 +46,27 @@ CardBoard::CardBoard(ContextPtr context, CardSteps steps)
 CardItemPtr CardBoard::item(const QUuid& id) const {
     for (const CardItemPtr& card : cards)
         if (card->id() == id) return card;
+    return nullptr;
+}
+
+CardItemPtr CardBoard::itemOf(const CardRecord& record) const {
+    const auto belongs = [&](const CardItemPtr& item) {
+        const CardState& card = item->state();
+        if (card.result) return card.result->record.id == record.id;
+        if (!card.prepared || card.stage == PipelineStage::cancelled) return false;
+        // A further copy of an unchanged card gets a record of its own.
+        const CardPlan& plan = card.prepared->plan;
+        return plan.recordID == record.id ||
+               (!plan.fingerprint.isEmpty() && plan.fingerprint == record.fingerprint);
+    };
+    const auto item = std::ranges::find_if(cards, belongs);
+    return item == cards.end() ? nullptr : *item;
+}
+
+CardItemPtr CardBoard::leftOut(const QUuid& sight) const {
+    for (const CardItemPtr& item : cards)
+        if (item->state().sight == sight && item->state().stage == PipelineStage::cancelled && isThere(item))
+            return item;
     return nullptr;
 }
 
@@ -83,28 +108,34 @@ CardItemPtr CardBoard::successor(const CardItemPtr& card) const {
     return nullptr;
 }
 
-void CardBoard::see(const CardItemPtr& card) {
-    const CardState& state = card->state();
-    const CardSight sight = sightOf(state.volume, state.volumeName(), context->clock->now());
-    card->change([&](CardState& state) { state.sight = sight.id; });
-    context->history->seen.see(sight);
+QString CardBoard::today() const {
+    return ShootDay::day(context->clock->now(), QTimeZone::systemTimeZone());
 }
 
-QUuid CardBoard::see(const std::optional<QString>& volumeUUID, const QString& name) {
-    CardSight sight = sightOf(std::nullopt, name, context->clock->now());
-    sight.volumeUUID = volumeUUID;
+QUuid CardBoard::see(const std::optional<QString>& volumeUUID, const QString& name, const QUuid& id) {
+    const CardSight sight{.id = id.isNull() ? QUuid::createUuid() : id,
+                          .volumeUUID = volumeUUID,
+                          .name = name,
+                          .day = today(),
+                          .seenAt = context->clock->now()};
     context->history->seen.see(sight);
     return sight.id;
 }
 
-void CardBoard::see(const VolumeInfo& drive) {
-    CardSight sight = sightOf(drive, drive.name, context->clock->now());
-    sight.isRead = true;  // there are clips, and that is all that anybody has to know
-    for (const CardSight& known : context->history->seen.cards())
-        if (known.volumeUUID == sight.volumeUUID && known.fate == CardFate::leftOut &&
+void CardBoard::see(const VolumeInfo& drive, const QList<ScannedFile>& clips, const QUuid& id) {
+    SeenCards& seen = context->history->seen;
+    CardSight sight = sightOf(drive, clips, id);
+    sight.day = today();
+    sight.seenAt = context->clock->now();
+    sight.isDrive = true;
+    for (const CardSight& known : seen.cards())
+        if (sight.volumeUUID && known.volumeUUID == sight.volumeUUID && known.wasLeftOut() &&
             known.usedBytes == sight.usedBytes)
-            return;
-    context->history->seen.see(sight);
+            return seen.settle(id);
+    if (context->history->backupOf(sight))
+        seen.settle(id);
+    else
+        seen.see(sight);
     announce();
 }
 
@@ -118,35 +149,30 @@ void CardBoard::noteContent(const CardItemPtr& card) {
     const CardState& state = card->state();
     const PreparedCard& prepared = *state.prepared;
     const CardPlan& plan = prepared.plan;
-    CardSight sight = sightOf(state.volume, state.volumeName(), context->clock->now());
-    sight.id = state.sight.value_or(state.id);
+    CardSight sight = sightOf(state.volume.value_or(VolumeInfo{.name = state.volumeName()}),
+                              prepared.scan.files, state.sight.value_or(state.id));
+    sight.day = today();
+    sight.seenAt = context->clock->now();
     sight.isRead = prepared.scan.unreadable.isEmpty();
-    sight.files = prepared.scan.sizes();
-    sight.fileDates = FileDates::pack(FileDates::of(prepared.scan));
     sight.fingerprint = plan.fingerprint;
-    if (sight.isRead && sight.files.isEmpty()) return settle(card);
-    // Whatever is wrong with its copies, its record knows, if only that of another project.
-    if (const auto record = sight.isRead ? recordOf(plan, sight) : std::nullopt) {
-        if (record->seenOn != sight.day)
-            context->history->modify(record->id, [&](CardRecord& card) { card.seenOn = sight.day; });
-        return settle(card);
-    }
     sight.projectID = prepared.projectID;
     sight.roll = plan.roll;
     sight.cameraName = plan.cameraName;
-    context->history->seen.see(sight);
+    context->history->seen.see(sight);  // also ends what was known of the same card
+    // Whatever is wrong with its copies, its record knows, if only that of another project.
+    if (sight.isRead && (MediaTypes::areOfEmptyCard(sight.files) || recordOf(plan, sight))) settle(card);
 }
 
-void CardBoard::noteFate(const CardItemPtr& card, CardFate fate) {
-    if (card->state().sight)
-        context->history->seen.change(*card->state().sight, [&](CardSight& sight) { sight.fate = fate; });
+void CardBoard::leaveOut(const CardItemPtr& card) {
+    if (card->state().sight) context->history->seen.leaveOut(*card->state().sight, today());
 }
 
-void CardBoard::putAway(const QUuid& sight) {
-    context->history->seen.change(sight, [](CardSight& sight) {
-        sight.fate = CardFate::leftOut;
-        sight.isPutAway = true;
-    });
+void CardBoard::pull(const CardItemPtr& card) {
+    if (card->state().sight) context->history->seen.pull(*card->state().sight);
+}
+
+void CardBoard::takeOff(const QUuid& sight) {
+    context->history->seen.takeOff(sight, today());
     announce();
 }
 

@@ -47,6 +47,10 @@ public:
 
     const QList<CardItemPtr>& items() const { return cards; }
     CardItemPtr item(const QUuid& id) const;
+    // The entry that a record belongs to: its copy is or was made there, or would go on with it.
+    CardItemPtr itemOf(const CardRecord& record) const;
+    // A card that is still in its reader, though somebody did not want it copied.
+    CardItemPtr leftOut(const QUuid& sight) const;
     CardNotes& notes(const CardItemPtr& card) { return notesByID[card->id()]; }
     bool isThere(const CardItemPtr& card) const { return notesByID.value(card->id()).isThere; }
     void insert(const CardItemPtr& card, const std::optional<CardMedium>& medium);
@@ -60,23 +64,25 @@ public:
 
     QMap<QString, DiskInfo> disks;  // what is mounted now, by device name
 
-    // Stores that a card was seen, or a disk that may be one. Until it is read, nobody knows what is on it.
-    void see(const CardItemPtr& card);
-    QUuid see(const std::optional<QString>& volumeUUID, const QString& name);
-    // The same for clips on a drive that is not in the queue. What somebody left out there stays left out
-    // until more comes.
-    void see(const VolumeInfo& drive);
-    // Stores what is on it, unless all of it is known already.
+    // Stores that a disk was seen that may be a card. Until it is read, nobody knows what is on it.
+    QUuid see(const std::optional<QString>& volumeUUID, const QString& name, const QUuid& id = {});
+    // The same for a camera's clips on a drive that is not in the queue. What somebody left out there stays
+    // left out until more comes.
+    void see(const VolumeInfo& drive, const QList<ScannedFile>& clips, const QUuid& sight);
+    // Stores what is on a card, unless all of it is known already.
     void noteContent(const CardItemPtr& card);
-    void noteFate(const CardItemPtr& card, CardFate fate);
-    void putAway(const QUuid& sight);      // somebody knows that it is not copied
-    void settle(const CardItemPtr& card);  // its record knows all that is to be known
+    void leaveOut(const CardItemPtr& card);  // somebody does not want it copied
+    void pull(const CardItemPtr& card);      // it went before its copy began
+    void takeOff(const QUuid& sight);        // and knows that it is not
+    void settle(const CardItemPtr& card);    // its record knows all that is to be known
 
     // Changes a card and announces it.
     void change(const CardItemPtr& card, const std::function<void(CardState&)>& edit);
     void announce();
     void publish();  // which cards there are, and which of them are in their readers
     qint64 revision() const { return revision_; }
+
+    QString today() const;  // the shooting day
 
 private:
     // Of a card on which nothing is new.

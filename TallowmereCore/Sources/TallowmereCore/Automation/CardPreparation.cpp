@@ -219,7 +219,7 @@ void CardPreparation::cancel(const CardItemPtr& card) {
         if (!state.isFinished()) state.stage = PipelineStage::cancelled;
         if (state.stage == PipelineStage::cancelled) state.forgetFiles();
     });
-    board.noteFate(card, CardFate::leftOut);
+    board.leaveOut(card);
     scheduler.remove(card);
 }
 

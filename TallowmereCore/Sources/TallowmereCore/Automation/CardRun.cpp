@@ -114,7 +114,10 @@ PipelineResult CardRun::goThrough() {
 }
 
 PipelineResult CardRun::end(PipelineStage stage, CardStatus status, const std::optional<LText>& message) {
-    saveFindings([&](CardRecord& stored) { stored.status = status; });
+    saveFindings([&](CardRecord& stored) {
+        stored.status = status;
+        stored.wasStopped = stage == PipelineStage::cancelled ? std::optional(true) : std::nullopt;
+    });
     tell(stage, std::nullopt, message);
     return {.record = record, .job = job, .reportFiles = report.files, .issues = issues + keptIssues};
 }

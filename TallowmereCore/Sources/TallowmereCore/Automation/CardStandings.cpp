@@ -1,40 +1,19 @@
 #include "Automation/CardStandings.h"
 
-#include "Cards/MediaTypes.h"
-#include "Cards/ShootDay.h"
 #include "Files/SaveProblems.h"
-#include "History/CardDays.h"
+#include "History/CardComparison.h"
 
 namespace {
 
-// A new day does not back up the cards of the days before. Whoever has not cared for one in a week won't.
-constexpr auto stillOpen = std::chrono::hours(24 * 7);
-
-QString weekBefore(const QString& day) {
-    return ShootDay::dayString(ShootDay::date(day) - stillOpen);
-}
-
-// Whether a card still has a clip, a photo or a recording of a record, with the same name and size. Small
-// files do not tell whose they are, unless the record has nothing else: its clips may be of a kind that
-// nobody here knows.
-bool shareFootage(const QMap<QString, quint64>& card, const QMap<QString, quint64>& record) {
-    bool hasOther = false;
-    const bool isLonger = card.size() > record.size();
-    const auto& fewer = isLonger ? record : card;
-    const auto& more = isLonger ? card : record;
-    for (auto file = fewer.begin(); file != fewer.end(); ++file) {
-        const auto known = more.constFind(file.key());
-        if (known == more.constEnd() || *known != *file) continue;
-        if (MediaTypes::isFootage(file.key())) return true;
-        hasOther = true;
-    }
-    return hasOther && std::none_of(record.keyBegin(), record.keyEnd(),
-                                    [](const QString& file) { return MediaTypes::isFootage(file); });
-}
-
 // Everything that the card is known to have held when its last copy began.
-const QMap<QString, quint64>& listing(const CardRecord& record) {
-    return record.startedFiles && !record.startedFiles->isEmpty() ? *record.startedFiles : record.files;
+CardComparison::Listing listing(const CardRecord& record) {
+    if (record.startedFiles && !record.startedFiles->isEmpty())
+        return {*record.startedFiles, record.startedDates};
+    return {record.files, record.fileDates};
+}
+
+CardComparison::Listing listing(const CardSight& sight) {
+    return {sight.files, sight.fileDates};
 }
 
 bool isOnSameCard(const CardSight& sight, const CardRecord& record) {
@@ -74,22 +53,6 @@ CardStanding standing(const CardState& card, const std::optional<LText>& reason)
             .copied = card.progress ? card.progress->fraction() : 0};
 }
 
-// Whether one drive alone holds it, which a further copy mends even without the card. One whose copies were
-// removed since was backed up once.
-bool isHalfBackedUp(const CardRecord& record) {
-    const auto isLost = [](const VerifiedCopy& copy) { return copy.lostAt.has_value(); };
-    return record.status != CardStatus::copying && !record.copies.isEmpty() &&
-           std::ranges::none_of(record.copies, isLost) && record.driveCount() < 2;
-}
-
-// Whether a second copy is all that it lacks. Everything else needs the card.
-bool lacksOnlyACopy(const CardRecord& record) {
-    CardRecord doubled = record;
-    doubled.copies << VerifiedCopy{.physicalIdentity = u"another"_s};
-    return record.status == CardStatus::verified && isHalfBackedUp(record) &&
-           situationOf(doubled) != CardSituation::incomplete;
-}
-
 LText mayHoldMore(bool isThere) {
     return isThere
                ? text("Die Karte steckt wieder und kann mehr enthalten, als gesichert ist.",
@@ -113,15 +76,14 @@ CardStanding standingOf(const CardRecord& record) {
 }
 
 CardStanding standingOf(const CardSight& sight) {
-    const bool isThere = sight.fate == CardFate::inserted;
-    if (isThere && !sight.isRead)
+    if (sight.isInserted() && !sight.isRead)
         return {CardSituation::reading,
                 text("Steckt und ließ sich noch nicht lesen. Es kann eine Karte sein.",
                      "Inserted, and could not be read yet. It may be a card.")};
-    if (isThere)  // a drive: cards are in the queue
+    if (sight.isInserted() || sight.isDrive)  // cards in their readers are in the queue
         return {CardSituation::leftOut,
                 text("Clips darauf sind nicht kopiert.", "Its clips are not copied.")};
-    if (sight.fate != CardFate::removed)
+    if (!sight.wasPulled())
         return {CardSituation::leftOut,
                 sight.isRead ? text("Nicht kopiert.", "Not copied.")
                              : text("Nicht gelesen und nicht kopiert. Es kann eine Karte sein.",
@@ -132,41 +94,12 @@ CardStanding standingOf(const CardSight& sight) {
                                 "Pulled out before it was read. It may be a card.")};
 }
 
-QString KnownCard::name() const {
-    if (record) return record->roll;
-    if (item && (item->state().prepared || item->state().result)) return item->state().roll();
-    // One that went before its copy began has no roll: the one that was planned for it goes to the next card.
-    return item ? item->state().volumeName() : sight ? sight->name : QString();
-}
-
-std::optional<QUuid> KnownCard::project() const {
-    if (record) return record->projectID;
-    if (item && item->state().prepared) return item->state().prepared->projectID;
-    return sight ? sight->projectID : std::nullopt;
-}
-
-bool KnownCard::wasNotCopied() const {
-    return !item && !record && sight && sight->fate != CardFate::inserted;
-}
-
-bool KnownCard::isPutAway() const {
-    return wasNotCopied() && sight->isPutAway.value_or(false);
-}
-
-// The card whose copy this record describes just now. While its reports are written, the record already says
-// how it ended.
-CardItemPtr CardStandings::copying(const CardRecord& record) const {
-    for (const CardItemPtr& item : board.items()) {
-        const CardState& card = item->state();
-        if (card.isRunning() && card.prepared && card.prepared->plan.recordID == record.id) return item;
-    }
-    return nullptr;
-}
-
 CardStanding CardStandings::of(const CardRecord& record) const {
     const History& history = *board.context->history;
-    if (const CardItemPtr item = copying(record)) return standing(item->state(), record.notSafeReason());
-    if (history.laterBackup(record)) return {CardSituation::replaced, record.notSafeReason()};
+    // While its reports are written, the record already says how the copy ended.
+    if (const CardItemPtr item = board.itemOf(record); item && item->state().isRunning())
+        return standing(item->state(), record.notSafeReason());
+    if (history.backupOf(record)) return {CardSituation::replaced, record.notSafeReason()};
     const CardStanding alone = standingOf(record);
     if (!isSafe(alone.situation) && alone.situation != CardSituation::notices) return alone;
     if (const auto since = seenSince(record)) return *since;
@@ -179,16 +112,19 @@ CardStanding CardStandings::of(const CardRecord& record) const {
 std::optional<CardStanding> CardStandings::seenSince(const CardRecord& record) const {
     const History& history = *board.context->history;
     const QList<CardRecord> others = history.cardsOf(record.cardVolumeUUID, record.cardName);
+    const CardComparison::Listing copied{record.files, record.fileDates};
     const auto isLater = [&](const CardRecord& other) {
         return other.id != record.id && History::isLater(other, record);
     };
     for (const CardSight& sight : history.seen.cards()) {
         if (!isOnSameCard(sight, record)) continue;
+        // Without a volume UUID, it may as well have been another card.
+        if (sight.isUnknown() && sight.isTakenOff() && !sight.volumeUUID) continue;
         // What nobody could read is taken for what was last known to be on the card.
         const auto isAnother = [&](const CardRecord& other) {
-            return isLater(other) && !shareFootage(listing(other), record.files);
+            return isLater(other) && !CardComparison::shareClip(listing(other), copied);
         };
-        if (sight.isRead ? !shareFootage(sight.files, record.files) || history.backupOf(sight)
+        if (sight.isRead ? !CardComparison::shareClip(listing(sight), copied) || history.backupOf(sight)
                          : std::ranges::any_of(others, isAnother))
             continue;
         for (const CardItemPtr& item : board.items())
@@ -200,7 +136,7 @@ std::optional<CardStanding> CardStandings::seenSince(const CardRecord& record) c
     // It was copied again under a record of its own, and that copy is not whole.
     for (const CardRecord& other : others)
         if (isLater(other) && other.fingerprint != record.fingerprint && !other.isBackedUp() &&
-            shareFootage(listing(other), record.files))
+            CardComparison::shareClip(listing(other), copied))
             return CardStanding{CardSituation::holdsMore, mayHoldMore(false)};
     return std::nullopt;
 }
@@ -225,10 +161,35 @@ CardStanding CardStandings::of(const CardItemPtr& item) const {
     return reason ? CardStanding{CardSituation::doubtful, reason} : alone;
 }
 
+std::optional<CardRecord> CardStandings::recordOf(const CardItemPtr& item) const {
+    const CardState& card = item->state();
+    const History& history = *board.context->history;
+    const auto own = card.prepared ? history.record(card.prepared->plan.recordID) : std::nullopt;
+    return own ? own : recordElsewhere(history, card);
+}
+
+std::optional<CardRecord> CardStandings::recordOf(const CardSight& sight) const {
+    const QList<CardRecord> cards = board.context->history->cardsOf(sight.volumeUUID, sight.name);
+    for (auto card = cards.crbegin(); card != cards.crend(); ++card)
+        if (sight.isUnknown() ? sight.volumeUUID.has_value()
+                              : CardComparison::shareClip(listing(sight), listing(*card)))
+            return *card;
+    return std::nullopt;
+}
+
+bool CardStandings::isToldByOther(const CardSight& sight) const {
+    if (sight.isInserted()) return false;
+    return std::ranges::any_of(board.context->history->seen.cards(), [&](const CardSight& other) {
+        if (other.id == sight.id || other.volumeUUID != sight.volumeUUID || other.isTakenOff()) return false;
+        const bool isBeingRead = other.isInserted() && other.isUnknown();
+        if (!sight.volumeUUID) return isBeingRead && other.name == sight.name;
+        return isBeingRead || (sight.isUnknown() && !other.isUnknown());
+    });
+}
+
 std::optional<CardSight> CardStandings::clipsOn(const VolumeInfo& drive) const {
     for (const CardSight& sight : board.context->history->seen.cards()) {
-        const bool isAnyKnown = sight.isRead || !sight.files.isEmpty();  // else it has only come
-        if (drive.uuid && sight.volumeUUID == drive.uuid && isAnyKnown) return sight;
+        if (drive.uuid && sight.volumeUUID == drive.uuid && !sight.isUnknown()) return sight;
     }
     return std::nullopt;
 }
@@ -236,96 +197,7 @@ std::optional<CardSight> CardStandings::clipsOn(const VolumeInfo& drive) const {
 bool CardStandings::holdsClips(const VolumeInfo& drive) const {
     const auto clips = clipsOn(drive);
     const auto isOfClips = [&](const CardItemPtr& item) { return item->state().sight == clips->id; };
-    return clips && clips->fate != CardFate::leftOut && std::ranges::none_of(board.items(), isOfClips);
-}
-
-// It is in its reader since it came or was left out, if only that was days ago.
-bool CardStandings::isThere(const CardSight& sight) const {
-    return sight.fate != CardFate::removed && !sight.isPutAway.value_or(false) && sight.volumeUUID &&
-           std::ranges::any_of(board.disks,
-                               [&](const DiskInfo& disk) { return disk.volumeUUID == sight.volumeUUID; });
-}
-
-QList<KnownCard> CardStandings::ofDay(const QString& day, const std::optional<QString>& until) const {
-    const History& history = *board.context->history;
-    const QTimeZone zone = QTimeZone::systemTimeZone();
-    // Whoever closed an earlier day was told what lacked then, whatever its project. On the day itself, the
-    // last sentence stays as it was.
-    Date closedAt{};
-    for (const Date date : history.data().daysClosedAt.value_or(QMap<QString, Date>()))
-        if (ShootDay::day(date, zone) < day) closedAt = std::max(closedAt, date);
-    const QString last = until.value_or(day);
-    QList<KnownCard> found;
-    QSet<QUuid> listed, sights;
-    const CardDays days(day, until);
-    const QList<CardRecord> records = history.cards();
-    // What waits or is being copied.
-    for (const CardItemPtr& item : board.items()) {
-        const CardState& card = item->state();
-        if (card.result || card.stage == PipelineStage::cancelled) continue;
-        // The next day has begun. A camera's clock alone does not say so.
-        if (card.prepared && card.prepared->plan.day > last && ShootDay::day(card.insertedAt, zone) > last)
-            continue;
-        KnownCard known{.item = item, .standing = of(item)};
-        if (card.sight) known.sight = history.seen.card(*card.sight);
-        if (card.prepared) known.record = history.record(card.prepared->plan.recordID);
-        if (!known.record) known.record = recordElsewhere(history, card);
-        if (!card.prepared && known.sight)  // until it is read, it is taken for what it was
-            for (const CardRecord& record : records)
-                if (days.contain(record) && isOnSameCard(*known.sight, record)) known.record = record;
-        if (known.record) listed << known.record->id;
-        if (card.sight) sights << *card.sight;
-        found << known;
-    }
-    // One that was copied on another day and is still in its reader. One that was inserted and not copied
-    // again, since all of it was backed up, only matters once a copy is gone.
-    QSet<QUuid> there;
-    for (const CardItemPtr& item : board.items()) {
-        const CardState& card = item->state();
-        if (!board.isThere(item)) continue;
-        if (card.result) there << card.result->record.id;
-        if (card.stage != PipelineStage::cancelled) continue;
-        if (const auto record = recordElsewhere(history, card); record && !isSafe(of(*record).situation))
-            there << record->id;
-    }
-    const CardDays week(weekBefore(day), day);
-    const auto isStillOpen = [&](const CardRecord& record) {
-        if (!week.contain(record) || situationOf(record) != CardSituation::incomplete) return false;
-        // It may have been safe then, and got new clips since.
-        const bool wentOn = record.furtherDays || record.earlierCopies;
-        const bool wasNamed = record.createdAt < closedAt && !wentOn;
-        // One line names all that notYetDoubled() knows: who works with one drive has many. The end of a day
-        // names each once.
-        const bool isInLine = !until && lacksOnlyACopy(record);
-        return !wasNamed && !isInLine && of(record).situation == CardSituation::incomplete;
-    };
-    const auto isOfDay = [&](const CardRecord& record) {
-        return days.contain(record) || there.contains(record.id) ||
-               (days.haveSeen(record) && !isSafe(of(record).situation));
-    };
-    for (auto record = records.crbegin(); record != records.crend(); ++record) {
-        if (listed.contains(record->id) || (!isOfDay(*record) && !isStillOpen(*record))) continue;
-        KnownCard known{.record = *record, .standing = of(*record)};
-        for (const CardItemPtr& item : board.items())
-            if (item->state().result && item->state().result->record.id == record->id && !known.item)
-                known.item = item;
-        found << known;
-    }
-    // What was seen and not copied. Where its card has a record of the day, that one says so. The last card
-    // of a night may be inserted in the morning, and may never have been read.
-    for (const CardSight& sight : history.seen.cards()) {
-        const bool isOpen =
-            sight.fate == CardFate::removed && !sight.isPutAway.value_or(false) && sight.seenAt >= closedAt;
-        const bool isOver = sight.day < (isOpen ? weekBefore(day) : day) && !isThere(sight);
-        if (sights.contains(sight.id) || isOver || (sight.day > last && sight.isRead)) continue;
-        const bool isTold = std::ranges::any_of(found, [&](const KnownCard& card) {
-            return card.record && isOnSameCard(sight, *card.record) && !isSafe(card.standing.situation) &&
-                   (!sight.isRead || shareFootage(sight.files, listing(*card.record)));
-        });
-        if (!isTold && !history.backupOf(sight))
-            found << KnownCard{.sight = sight, .standing = standingOf(sight)};
-    }
-    return found;
+    return clips && !clips->wasLeftOut() && std::ranges::none_of(board.items(), isOfClips);
 }
 
 TrafficLight CardStandings::lightOf(CardSituation situation) {
@@ -362,46 +234,6 @@ TrafficLight CardStandings::lightOf(CardSituation situation) {
             return TrafficLight::idle;
     }
     return TrafficLight::idle;
-}
-
-const QList<CardRecord>& CardStandings::halfBackedUp() const {
-    const History& history = *board.context->history;
-    const auto active = board.context->projects->active();
-    const auto project = active ? std::optional(active->id) : std::nullopt;
-    const quint64 revision = history.revision();
-    if (halves.history == revision && halves.project == project) return halves.cards;
-    halves = {.history = revision, .project = project};
-    const QString today = ShootDay::day(board.context->clock->now(), QTimeZone::systemTimeZone());
-    const CardDays week(weekBefore(today), today);
-    const QList<CardRecord> records = history.cards();
-    for (const CardRecord& record : records)
-        if (isHalfBackedUp(record) && (record.projectID == project || week.contain(record)) &&
-            !history.laterBackup(record))
-            halves.cards << record;
-    return halves.cards;
-}
-
-QList<CardRecord> CardStandings::notYetDoubled() const {
-    QList<CardRecord> cards = halfBackedUp();
-    if (cards.isEmpty()) return cards;
-    QSet<QUuid> listed;
-    for (const KnownCard& card :
-         ofDay(ShootDay::day(board.context->clock->now(), QTimeZone::systemTimeZone())))
-        if (card.record) listed << card.record->id;
-    cards.removeIf([&](const CardRecord& record) { return listed.contains(record.id); });
-    return cards;
-}
-
-TrafficLight CardStandings::light() const {
-    const QString today = ShootDay::day(board.context->clock->now(), QTimeZone::systemTimeZone());
-    TrafficLight worst = TrafficLight::idle;
-    bool isAllSafe = !doubt() && halfBackedUp().isEmpty();
-    for (const KnownCard& card : ofDay(today)) {
-        const CardSituation situation = card.standing.situation;
-        worst = std::max(worst, lightOf(situation));
-        isAllSafe = isAllSafe && (isSafe(situation) || situation == CardSituation::replaced);
-    }
-    return worst == TrafficLight::safe && !isAllSafe ? TrafficLight::idle : worst;
 }
 
 std::optional<LText> CardStandings::doubt() const {

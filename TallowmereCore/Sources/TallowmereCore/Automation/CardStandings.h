@@ -21,22 +21,6 @@ CardStanding standingOf(const CardRecord& record);
 // Of what was seen and not copied.
 CardStanding standingOf(const CardSight& sight);
 
-// A card as people know it: in its reader, in the history, or seen and gone. One card is listed once, however
-// often it was inserted.
-struct KnownCard {
-    CardItemPtr item;                  // in the queue, while something is to be done or said there
-    std::optional<CardRecord> record;  // of its copies
-    std::optional<CardSight> sight;    // of what is not known to be backed up
-    CardStanding standing;
-
-    QString name() const;                  // its roll, else the name of its volume
-    std::optional<QUuid> project() const;  // none while it is not planned
-    // No copy of it began, and none is to be expected. A drive or a disk that still waits for somebody's
-    // decision is shown as such.
-    bool wasNotCopied() const;
-    bool isPutAway() const;  // and somebody does not want to see it any more
-};
-
 // The one answer to the question how a card stands, from what is stored, what is connected and what the queue
 // does now. Whoever shows a card, counts cards or says whether a day is safe asks here, so that no two places
 // can differ. Main thread.
@@ -47,22 +31,19 @@ public:
     CardStanding of(const CardRecord& record) const;
     CardStanding of(const CardItemPtr& card) const;
 
+    // The record that tells what became of a card before: the one with which its copy goes on, or that of
+    // another project that holds all of it as it is.
+    std::optional<CardRecord> recordOf(const CardItemPtr& card) const;
+    // The last one that knows a clip of what was seen.
+    std::optional<CardRecord> recordOf(const CardSight& sight) const;
+    // While nobody knows what is on a card, it is taken for the last one with its volume UUID: one of the two
+    // sights speaks for both.
+    bool isToldByOther(const CardSight& sight) const;
+
     // What was seen on a drive and not copied, also when somebody left it out.
     std::optional<CardSight> clipsOn(const VolumeInfo& drive) const;
     // Whether they wait for somebody to copy them or to leave them out.
     bool holdsClips(const VolumeInfo& drive) const;
-
-    // The cards of a shooting day, whatever their project, the newest first: those that were copied on it,
-    // that were seen on it and not copied, and all that are still in a reader. What was not backed up in the
-    // week before is still to be done. `until` is for the end of a day: a night may be closed in the morning.
-    QList<KnownCard> ofDay(const QString& day, const std::optional<QString>& until = std::nullopt) const;
-
-    // Cards that have a copy and no second one, say because a drive was elsewhere, and that are no longer
-    // listed today: those of the active project, and of the others from the week before.
-    QList<CardRecord> notYetDoubled() const;
-
-    // Everything that is to do today at a glance. Green only when every card is known to be safe.
-    TrafficLight light() const;
 
     // What speaks against everything that the history says: it was damaged, or can't be saved.
     std::optional<LText> doubt() const;
@@ -71,18 +52,7 @@ public:
     static TrafficLight lightOf(CardSituation situation);
 
 private:
-    bool isThere(const CardSight& sight) const;
-    CardItemPtr copying(const CardRecord& record) const;
     std::optional<CardStanding> seenSince(const CardRecord& record) const;
 
     const CardBoard& board;
-
-    const QList<CardRecord>& halfBackedUp() const;  // also those of today
-    // Many ask, and each time the whole project would be gone through.
-    struct Halves {
-        std::optional<quint64> history;  // its revision
-        std::optional<QUuid> project;
-        QList<CardRecord> cards;
-    };
-    mutable Halves halves;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QMap>
 #include <QSet>
 #include <QString>
 
@@ -49,6 +50,10 @@ MediaType of(QStringView extension);
 MediaType ofFile(QStringView path);
 // A clip, a photo or a recording: what a card is there for. Everything else, cameras write anew as they like.
 bool isFootage(QStringView path);
+
+// Whether a card with these files, sizes by path, is empty or freshly formatted: cameras write a few files of
+// their own then.
+bool areOfEmptyCard(const QMap<QString, quint64>& files);
 
 // In lower case.
 QSet<QString> extensions(MediaUse use);

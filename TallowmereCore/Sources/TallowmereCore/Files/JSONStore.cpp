@@ -23,6 +23,7 @@ std::mutex keepLock;  // guards what follows
 QList<QString> unreadablePaths;
 QSet<QString> lostPaths;
 QSet<QString> outdatedPaths;  // loaded in an older state than the last one
+QSet<QString> acceptedPaths;  // the same, when somebody has dealt with it, until they are saved
 QMap<QString, bool> healthy;  // whether a file last loaded or saved well, by clean path
 
 QString backupOf(const QString& path) {
@@ -230,6 +231,17 @@ bool JSONStore::essentialDataLost() {
                                    return holdsCards(path) || path.endsWith(QLatin1String("/projects.json"));
                                }) ||
            std::ranges::any_of(outdatedPaths, holdsCards);
+}
+
+void JSONStore::acceptLoss() {
+    const std::lock_guard guard(keepLock);
+    acceptedPaths += std::exchange(outdatedPaths, {});
+    lostPaths.clear();
+}
+
+bool JSONStore::isAccepted(const QString& path) {
+    const std::lock_guard guard(keepLock);
+    return acceptedPaths.remove(cleanPath(path));
 }
 
 bool JSONStore::holdsCards(const QString& path) {

@@ -116,3 +116,19 @@ bool CardComparison::isBackedUp(const QMap<QString, quint64>& files, const std::
     }
     return true;
 }
+
+bool CardComparison::shareClip(const Listing& a, const Listing& b) {
+    QStringList footage, others;  // with the same name and size
+    const auto& [fewer, more] = a.files.size() < b.files.size() ? std::tie(a, b) : std::tie(b, a);
+    for (auto file = fewer.files.begin(); file != fewer.files.end(); ++file)
+        if (const auto known = more.files.constFind(file.key());
+            known != more.files.constEnd() && *known == *file)
+            (MediaTypes::isFootage(file.key()) ? footage : others) << file.key();
+    if (footage.isEmpty() && (hasFootage(a.files) || hasFootage(b.files))) return false;
+    const auto datesA = FileDates::of(a.files, a.dates), datesB = FileDates::of(b.files, b.dates);
+    return std::ranges::any_of(footage.isEmpty() ? others : footage, [&](const QString& file) {
+        if (datesA.isEmpty() || datesB.isEmpty()) return true;  // earlier releases did not keep them
+        const qint64 shift = datesA.value(file) - datesB.value(file);
+        return std::abs(shift) <= tolerance || FileDates::isZoneShift(shift);
+    });
+}

@@ -25,4 +25,13 @@ struct CardComparison {
     // FileDates packs them.
     static bool isBackedUp(const QMap<QString, quint64>& files, const std::optional<QString>& dates,
                            const CardRecord& backup);
+
+    // Whether a clip, a photo or a recording of one listing is in the other, with its name, size and date.
+    // Small files do not tell whose they are, unless a listing has nothing else: its clips may be of a kind
+    // that nobody here knows.
+    struct Listing {
+        const QMap<QString, quint64>& files;
+        const std::optional<QString>& dates;
+    };
+    static bool shareClip(const Listing& a, const Listing& b);
 };

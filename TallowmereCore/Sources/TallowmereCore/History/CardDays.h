@@ -13,8 +13,6 @@ public:
                       const QTimeZone& timeZone = QTimeZone::systemTimeZone());
 
     bool contain(const CardRecord& card) const;
-    // It was inserted again on one of these days.
-    bool haveSeen(const CardRecord& card) const { return card.seenOn && contain(*card.seenOn); }
 
     // The cards of a night that was closed in the morning, each with the first of its days.
     static QMap<QString, QList<CardRecord>> split(const QString& day, const QString& until,

@@ -25,7 +25,7 @@ bool CardRecord::safeToFormat() const {
 qsizetype CardRecord::driveCount() const {
     QStringList identities;
     for (const VerifiedCopy& copy : copies)
-        if (!copy.damagedAt && !copy.lostAt) identities << copy.physicalIdentity;
+        if (copy.state() == CopyState::proved) identities << copy.physicalIdentity;
     return PhysicalIdentity::separateDrives(identities);
 }
 
@@ -41,6 +41,32 @@ bool CardRecord::wasSafeToFormat() const {
     for (VerifiedCopy& copy : before.copies)
         if (std::exchange(copy.lostAt, {})) copy.damagedAt.reset();  // a check finds all files missing, too
     return before.safeToFormat();
+}
+
+bool CardRecord::isOpen() const {
+    const auto isError = [](const Issue& issue) { return issue.severity == Severity::error; };
+    return status != CardStatus::copying && !safeToFormat() &&
+           (!isBackedUp() || std::ranges::any_of(issues, isError));
+}
+
+bool CardRecord::needsItsCard() const {
+    if (wasSafeToFormat()) return false;
+    if (status != CardStatus::verified || driveCount() == 0) return true;
+    CardRecord doubled = *this;
+    doubled.copies << VerifiedCopy{.physicalIdentity = u"another"_s};
+    return doubled.isOpen();
+}
+
+bool CardRecord::awaitsRestoredClip() const {
+    CardRecord restored = *this;
+    return restored.issues.removeIf([](const Issue& issue) { return issue.is("incomplete-clip"); }) > 0 &&
+           !restored.isOpen();
+}
+
+bool CardRecord::isHidden() const {
+    const auto isLater = [&](const VerifiedCopy& copy) { return copy.provedAs >= hidden->event; };
+    return hidden && begunAs.value_or(0) < hidden->event && driveCount() >= hidden->drives &&
+           std::ranges::none_of(copies, isLater);
 }
 
 // A card that came back with new clips, whose copy was stopped.

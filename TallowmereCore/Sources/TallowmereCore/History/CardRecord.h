@@ -116,13 +116,11 @@ struct CardRecord {
     std::optional<qint64> begunAs;
     std::optional<QList<QString>> furtherDays;  // the shooting days after its first on which it was copied
     std::optional<QString> fileDates, startedDates;  // of `files` and `startedFiles`, as FileDates packs them
-    // The last shooting day on which it was inserted again and held nothing new: were a copy gone, that would
-    // matter on this day.
-    std::optional<QString> seenOn;
     std::optional<Hidden> hidden;
     // Clips that were first backed up on a later shooting day than the card, with that day, by path. Records
     // of earlier releases do not tell.
     std::optional<QMap<QString, QString>> laterClips;
+    std::optional<bool> wasStopped;  // somebody ended its last copy
 
     // The one rule that frees a card: every copy that was planned is verified, on at least two different
     // physical drives, the card was read twice, nothing blocks, and whatever needs it was acknowledged.
@@ -134,6 +132,16 @@ struct CardRecord {
     bool isBackedUp() const;
     // It would be, had none of its copies been lost since.
     bool wasSafeToFormat() const;
+    // It is known to hold clips that don't lie whole on two drives. That ends with a copy, or when another
+    // record turns out to hold all of it (History::open), and never by itself.
+    bool isOpen() const;
+    // Nothing but the card itself helps: a further copy from drive to drive would not mend it, and it was
+    // never backed up.
+    bool needsItsCard() const;
+    // All of it lies on two drives, but the camera has to restore a clip.
+    bool awaitsRestoredClip() const;
+    // Somebody knows that it is open. What the history says of it stays the same.
+    bool isHidden() const;
     // More lay on the card when its last copy began than its copies hold.
     bool holdsMore() const;
     // Why the card is not safe yet; absent exactly when it is.
@@ -152,6 +160,6 @@ struct CardRecord {
                 fileHashes, totalBytes, clipCount, notes, lockedAt, unlockedAt, lockBackupPath, reportSHA256,
                 issues, suspectReader, secondReadDone, lastMHLCheck, clipTests, clipNotes, stillComparisons,
                 reportFiles, startedFiles, rollFolder, earlierCopies, begunAs, furtherDays, fileDates,
-                startedDates, seenOn, hidden, laterClips)
+                startedDates, hidden, laterClips, wasStopped)
     bool operator==(const CardRecord&) const = default;
 };

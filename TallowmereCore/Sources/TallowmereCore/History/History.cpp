@@ -153,6 +153,19 @@ void order(CardRecord& record, qint64 event) {
         if (!copy.provedAs) copy.provedAs = event;
 }
 
+// A backup of all that was on a card when its last copy began, among the card's records.
+std::optional<CardRecord> findBackup(const QList<CardRecord>& ofCard, const CardRecord& record) {
+    const bool isListed = record.startedFiles && !record.startedFiles->isEmpty();
+    const auto& files = isListed ? *record.startedFiles : record.files;
+    const auto& dates = isListed ? record.startedDates : record.fileDates;
+    for (auto other = ofCard.crbegin(); other != ofCard.crend(); ++other) {
+        if (other->id == record.id || !other->isBackedUp()) continue;
+        const bool isSame = !record.fingerprint.isEmpty() && other->fingerprint == record.fingerprint;
+        if (isSame || (!files.isEmpty() && CardComparison::isBackedUp(files, dates, *other))) return *other;
+    }
+    return std::nullopt;
+}
+
 QString cardKey(const std::optional<QString>& volumeUUID, const QString& name) {
     return volumeUUID ? u"uuid:"_s + *volumeUUID : u"name:"_s + name;
 }
@@ -219,6 +232,7 @@ History::History(const QString& path, std::function<void(const QList<QString>&)>
     for (const CardRecord& card : loaded->data.cards)
         if (card.cardVolumeUUID) volumes.append(*card.cardVolumeUUID);
     if (this->noteCards) this->noteCards(volumes);
+    open();  // whoever loads a history has time; later, only what changes is judged
 }
 
 std::shared_ptr<const History::Snapshot> History::snapshot() const {
@@ -261,7 +275,6 @@ std::optional<CardRecord> History::previousRecord(const QUuid& project,
                                                   const std::optional<QString>& volumeUUID,
                                                   const ScanResult& scan,
                                                   const HoldsContent& holdsContent) const {
-    if (!volumeUUID) return std::nullopt;
     // First those of which files were recorded, the newest first.
     const auto state = snapshot();
     QList<const CardRecord*> records, unfinished;
@@ -320,21 +333,9 @@ qint64 History::nextEvent() const {
     return snapshot()->data.events.value_or(0) + 1;
 }
 
-std::optional<CardRecord> History::laterBackup(const CardRecord& record) const {
-    const bool stopped = record.status == CardStatus::partial || record.status == CardStatus::failed;
-    if (!stopped || !record.isUnfinishedCopy() || !record.cardVolumeUUID) return std::nullopt;
-    const QList<CardRecord> ofCard = cardsOf(record.cardVolumeUUID, record.cardName);
-    for (auto card = ofCard.crbegin(); card != ofCard.crend(); ++card) {
-        const CardRecord& candidate = *card;
-        if (candidate.projectID != record.projectID || candidate.id == record.id ||
-            candidate.status != CardStatus::verified || !candidate.isBackedUp())
-            continue;
-        if (candidate.fingerprint == record.fingerprint) return candidate;
-        if (isLater(candidate, record) && record.startedFiles &&
-            CardComparison::isBackedUp(*record.startedFiles, record.startedDates, candidate))
-            return candidate;
-    }
-    return std::nullopt;
+std::optional<CardRecord> History::backupOf(const CardRecord& record) const {
+    return record.isOpen() ? findBackup(cardsOf(record.cardVolumeUUID, record.cardName), record)
+                           : std::nullopt;
 }
 
 std::optional<CardRecord> History::backupOf(const CardSight& sight) const {
@@ -343,6 +344,32 @@ std::optional<CardRecord> History::backupOf(const CardSight& sight) const {
             if (CardComparison::isBackedUp(sight.files, sight.fileDates, record) && record.isBackedUp())
                 return record;
     return std::nullopt;
+}
+
+QList<CardRecord> History::open() const {
+    const auto state = snapshot();
+    const std::lock_guard guard(judging);
+    if (judged.revision == state->revision) return judged.open;
+    Judged next{.revision = state->revision};
+    QSet<QUuid> open;
+    const auto& byCard = state->index().byCard;
+    for (auto places = byCard.begin(); places != byCard.end(); ++places) {
+        Judged::Card card;
+        for (const qsizetype place : *places) card.records << state->data.cards[place];
+        const auto known = judged.cards.constFind(places.key());
+        if (known != judged.cards.constEnd() && known->records == card.records) {
+            card.open = known->open;
+        } else {
+            for (const CardRecord& record : std::as_const(card.records))
+                if (record.isOpen() && !findBackup(card.records, record)) card.open << record.id;
+        }
+        open += card.open;
+        next.cards[places.key()] = card;
+    }
+    for (const CardRecord& card : state->data.cards)
+        if (open.contains(card.id)) next.open << card;
+    judged = next;
+    return judged.open;
 }
 
 QMap<QString, QList<QString>> History::copyPathsByVolume() const {
@@ -489,6 +516,14 @@ qint64 History::recordReaderMismatch(const QString& reader) {
     qint64 count = 0;
     update([&](HistoryData& data) { count = ++data.readerMismatches[reader]; });
     return count;
+}
+
+void History::hide(const QList<QUuid>& records) {
+    update([&](HistoryData& data) {
+        for (const QUuid& id : records)
+            if (CardRecord* card = find(data, id))
+                card->hidden = {.event = data.events.value_or(0) + 1, .drives = card->driveCount()};
+    });
 }
 
 void History::closeInterrupted() {

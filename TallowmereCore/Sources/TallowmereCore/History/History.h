@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHash>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -53,11 +54,12 @@ public:
     static bool isLater(const CardRecord& a, const CardRecord& b);
     qint64 nextEvent() const;  // for what is about to be stored, to tell later in which order things happened
 
-    // For an offload that never finished: a verified one of the same content. Names and sizes do not tell:
-    // the camera may have begun again with them.
-    std::optional<CardRecord> laterBackup(const CardRecord& record) const;
-    // The record of a backup that holds all that was seen on the card. Such a sight speaks against no copy.
+    // Another record of the same card that is backed up and holds all that was on it, of whatever project and
+    // time. Names and sizes alone do not tell: the camera may have begun again with them.
+    std::optional<CardRecord> backupOf(const CardRecord& record) const;
     std::optional<CardRecord> backupOf(const CardSight& sight) const;
+    // The cards that are open, in the history's order: also those that somebody has hidden.
+    QList<CardRecord> open() const;
 
     // The roll folders on every drive, relative to its root. Such drives are never formatted unasked.
     QMap<QString, QList<QString>> copyPathsByVolume() const;
@@ -85,6 +87,9 @@ public:
     void setCameraName(const QString& name, const std::optional<QString>& serial,
                        const std::optional<QString>& cardUUID);
     qint64 recordReaderMismatch(const QString& reader);  // the new count
+
+    // Nobody wants to be told any more that these cards are open.
+    void hide(const QList<QUuid>& records);
 
     // Offloads that were running when the process ended become partial. Called once at the start.
     void closeInterrupted();
@@ -115,6 +120,19 @@ private:
     std::mutex changing;      // one change after another; nobody who only reads waits for them
     mutable std::mutex lock;  // for `current`, never held for long
     std::shared_ptr<const Snapshot> current;
+    // A long history has thousands of cards that are not backed up. After a change, only those are judged
+    // anew whose records have changed.
+    struct Judged {
+        std::optional<quint64> revision;
+        QList<CardRecord> open;
+        struct Card {
+            QList<CardRecord> records;  // as they were
+            QSet<QUuid> open;
+        };
+        QHash<QString, Card> cards;
+    };
+    mutable std::mutex judging;  // guards what follows
+    mutable Judged judged;
     HistoryFile file;  // touched by the constructor and then by the saver only
     StoreSaver saver;
 };

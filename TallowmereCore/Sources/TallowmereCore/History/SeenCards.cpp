@@ -3,17 +3,20 @@
 #include <QFileInfo>
 
 #include "Files/JSONStore.h"
+#include "History/CardComparison.h"
 
 namespace {
 
-// Cards that nobody wanted to copy pile up over the years. The oldest are forgotten first.
+// Cards that nobody wanted to copy pile up over the years. The oldest that somebody has taken off the list
+// are forgotten first, and no others.
 constexpr qsizetype most = 200;
 
-// Of two cards without a volume UUID, only the very same content tells.
-bool isSameCard(const CardSight& a, const CardSight& b) {
-    if (a.id == b.id) return true;
-    if (a.volumeUUID || b.volumeUUID) return a.volumeUUID == b.volumeUUID;
-    return a.isRead && b.isRead && a.fingerprint && a.fingerprint == b.fingerprint;
+bool isEarlierSight(const CardSight& earlier, const CardSight& now) {
+    if (earlier.id == now.id) return true;
+    if (earlier.isInserted() || earlier.volumeUUID != now.volumeUUID)
+        return false;  // it is in another reader
+    if (earlier.isUnknown()) return now.volumeUUID.has_value();
+    return CardComparison::shareClip({earlier.files, earlier.fileDates}, {now.files, now.fileDates});
 }
 
 }  // namespace
@@ -50,23 +53,16 @@ std::optional<CardSight> SeenCards::card(const QUuid& id) const {
     return std::nullopt;
 }
 
-void SeenCards::see(CardSight sight) {
+void SeenCards::see(const CardSight& sight) {
     update([&](SeenCardsData& data) {
         QList<CardSight>& cards = data.cards;
-        const auto known =
-            std::ranges::find_if(cards, [&](const CardSight& other) { return isSameCard(other, sight); });
-        if (known != cards.end()) {
-            if (!sight.isRead) {
-                sight.files = known->files;
-                sight.fileDates = known->fileDates;
-                if (!sight.projectID) sight.projectID = known->projectID;
-                if (!sight.roll) sight.roll = known->roll;
-                if (!sight.cameraName) sight.cameraName = known->cameraName;
-            }
-            cards.erase(known);
-        }
+        cards.removeIf([&](const CardSight& other) { return isEarlierSight(other, sight); });
         cards << sight;
-        if (cards.size() > most) cards.removeFirst();
+        while (cards.size() > most) {
+            const auto oldest = std::ranges::find_if(cards, &CardSight::isTakenOff);
+            if (oldest == cards.end()) break;
+            cards.erase(oldest);
+        }
     });
 }
 
@@ -77,13 +73,46 @@ void SeenCards::change(const QUuid& id, const std::function<void(CardSight&)>& c
     });
 }
 
+void SeenCards::pull(const QUuid& id) {
+    change(id, [](CardSight& sight) {
+        if (sight.isInserted()) sight.fate = CardFate::removed;
+    });
+}
+
+void SeenCards::leaveOut(const QUuid& id, const QString& today) {
+    change(id, [&](CardSight& sight) {
+        if (sight.wasPulled()) return;  // nobody said so
+        sight.fate = CardFate::leftOut;
+        sight.day = today;
+    });
+}
+
+void SeenCards::takeOff(const QUuid& id, const QString& today) {
+    const auto taken = card(id);
+    if (!taken) return;
+    update([&](SeenCardsData& data) {
+        for (CardSight& sight : data.cards) {
+            const bool isToldByIt = taken->volumeUUID && sight.volumeUUID == taken->volumeUUID &&
+                                    sight.isUnknown() && sight.wasPulled();
+            if (sight.id != id && !isToldByIt) continue;
+            sight.fate = CardFate::leftOut;
+            sight.isPutAway = true;
+            sight.namedOn.reset();
+            sight.day = today;
+        }
+    });
+}
+
+void SeenCards::noteNamed(const QString& day) {
+    update([&](SeenCardsData& data) {
+        for (CardSight& sight : data.cards)
+            if (sight.isNamedAtEndOf(day)) sight.namedOn = day;
+    });
+}
+
 void SeenCards::settle(const QUuid& id) {
     update([&](SeenCardsData& data) {
-        QList<CardSight>& cards = data.cards;
-        const auto settled = std::ranges::find(cards, id, &CardSight::id);
-        if (settled == cards.end()) return;
-        const CardSight card = *settled;
-        cards.removeIf([&](const CardSight& other) { return isSameCard(other, card); });
+        data.cards.removeIf([&](const CardSight& sight) { return sight.id == id; });
     });
 }
 

@@ -29,8 +29,12 @@ struct SeenCardsData {
 
 // The memory of cards that were seen and not copied since: the one owner of seen-cards.json, beside the
 // history. Whatever is learned about such a card is stored at once, so that a restart forgets nothing. It
-// stays until a copy of the card begins, whose record knows the rest, or until the card is seen without
-// anything that is not backed up. Any thread may call it; nobody waits for the disk.
+// stays until a copy of the card begins, whose record knows the rest, until the card is seen without anything
+// that is not backed up, or until somebody takes it off the list. Any thread may call it; nobody waits for
+// the disk.
+//
+// Two cards can have the same volume UUID. So an earlier sight is one of the same card only if a clip of then
+// is still on it, or if nobody could read it then, and the UUID is the same.
 class SeenCards {
 public:
     explicit SeenCards(const QString& path);
@@ -39,9 +43,12 @@ public:
     QList<CardSight> cards() const;
     std::optional<CardSight> card(const QUuid& id) const;
 
-    // Takes the place of whatever was known of the same card, and keeps what only the earlier sight knows.
-    void see(CardSight sight);
-    void change(const QUuid& id, const std::function<void(CardSight&)>& change);
+    // Takes the place of what was known by its id, and of earlier sights of the same card.
+    void see(const CardSight& sight);
+    void pull(const QUuid& id);  // it went; what somebody has left out before stays so
+    void leaveOut(const QUuid& id, const QString& today);
+    void takeOff(const QUuid& id, const QString& today);  // with others that are told by the same row
+    void noteNamed(const QString& day);                   // at its end, all that were taken off were named
     // Nothing on it is missing in the backups, or a copy has begun that knows what is.
     void settle(const QUuid& id);
 
@@ -57,6 +64,7 @@ public:
 
 private:
     void update(const std::function<void(SeenCardsData&)>& change);
+    void change(const QUuid& id, const std::function<void(CardSight&)>& change);
 
     const QString path;
     const bool isStored;      // when it was loaded

@@ -24,12 +24,11 @@ Archive::Result Archive::run(const QList<CardRecord>& records, const Project& pr
     for (const CardRecord& card : records) {
         if (!card.copies.isEmpty()) cards << card;
         // It may have come back with clips whose copy was stopped.
-        if (card.copies.isEmpty() ? !context->history->laterBackup(card) : card.holdsMore())
+        if (card.copies.isEmpty() ? !context->history->backupOf(card) : card.holdsMore())
             result.notCopied << card.roll;
     }
     for (const CardSight& card : context->history->seen.cards())
-        if (card.projectID == project.id && card.fate != CardFate::leftOut &&
-            !context->history->backupOf(card))
+        if (card.projectID == project.id && !card.wasLeftOut() && !context->history->backupOf(card))
             result.notCopied << card.roll.value_or(card.name);
     result.notCopied.removeDuplicates();
     std::ranges::stable_sort(cards, [](const CardRecord& a, const CardRecord& b) {

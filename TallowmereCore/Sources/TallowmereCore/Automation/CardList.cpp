@@ -1,0 +1,174 @@
+#include "Automation/CardList.h"
+
+#include "Cards/ShootDay.h"
+#include "History/CardDays.h"
+
+QString KnownCard::name() const {
+    if (record) return record->roll;
+    if (item && (item->state().prepared || item->state().result)) return item->state().roll();
+    // One that went before its copy began has no roll: the one that was planned for it goes to the next card.
+    return item ? item->state().volumeName() : sight ? sight->name : QString();
+}
+
+std::optional<QUuid> KnownCard::project() const {
+    if (item && item->state().prepared && !item->state().result) return item->state().prepared->projectID;
+    return record ? std::optional(record->projectID) : sight ? sight->projectID : std::nullopt;
+}
+
+bool KnownCard::wasNotCopied() const {
+    return !item && !record && sight && !sight->isInserted();
+}
+
+bool KnownCard::canBeHidden() const {
+    return isEarlier && record && !item;
+}
+
+// The days that a list is about.
+struct CardList::Days {
+    QString first, last, today;
+    bool isEnd = false;
+
+    // On a later day, which is not over. What is dated after today was seen while a clock was wrong.
+    bool isAfter(const QString& day) const { return last < day && day <= today; }
+    bool isAfter(const CardRecord& record) const {
+        return last < today && !CardDays(first, last).contain(record) &&
+               CardDays(ShootDay::dayString(ShootDay::date(last) + std::chrono::hours(24)), today)
+                   .contain(record);
+    }
+};
+
+QList<KnownCard> CardList::today() const {
+    const QString day = board.today();
+    const auto active = board.context->projects->active();
+    QList<KnownCard> cards = of({day, day, day});
+    cards.removeIf([&](const KnownCard& card) {
+        const CardSituation situation = card.standing.situation;
+        return card.record && !(active && card.project() == active->id) &&
+               (isSafe(situation) || situation == CardSituation::replaced) &&
+               (!card.item || !board.isThere(card.item));
+    });
+    return cards;
+}
+
+QList<KnownCard> CardList::atEndOf(const QString& day, const QString& until) const {
+    return of({day, std::max(day, until), board.today(), true});
+}
+
+QList<KnownCard> CardList::of(const Days& days) const {
+    QList<KnownCard> found = inQueue(days) + copied(days);
+    for (const CardSight& sight : board.context->history->seen.cards()) {
+        const auto isListed = [&](const KnownCard& card) { return card.sight && card.sight->id == sight.id; };
+        if (std::ranges::any_of(found, isListed)) continue;
+        const auto card = seen(sight, days);
+        const auto isTold = [&](const KnownCard& other) {
+            return card->record && other.record && other.record->id == card->record->id;
+        };
+        if (card && std::ranges::none_of(found, isTold)) found << *card;
+    }
+    return found;
+}
+
+// What waits or is being copied.
+QList<KnownCard> CardList::inQueue(const Days& days) const {
+    const History& history = *board.context->history;
+    QList<KnownCard> found;
+    for (const CardItemPtr& item : board.items()) {
+        const CardState& card = item->state();
+        if (card.result || card.stage == PipelineStage::cancelled) continue;
+        // The next day has begun. A camera's clock alone does not say so.
+        if (card.prepared && card.prepared->plan.day > days.last &&
+            days.isAfter(ShootDay::day(card.insertedAt, QTimeZone::systemTimeZone())))
+            continue;
+        KnownCard known{.item = item, .record = standings.recordOf(item), .standing = standings.of(item)};
+        if (card.sight) known.sight = history.seen.card(*card.sight);
+        // Until it is read, it is taken for what it was.
+        if (const auto last = !card.prepared && known.sight ? standings.recordOf(*known.sight) : std::nullopt;
+            last && CardDays(days.first, days.last).contain(*last))
+            known.record = last;
+        found << known;
+    }
+    return found;
+}
+
+// Its copy was made on another day, and the card is still there. It may have been formatted since, so whoever
+// has hidden it is not asked again.
+bool CardList::isInReader(const CardRecord& record) const {
+    return !record.isHidden() && std::ranges::any_of(board.items(), [&](const CardItemPtr& item) {
+        const CardState& card = item->state();
+        if (!board.isThere(item)) return false;
+        if (card.result) return card.result->record.id == record.id;
+        // Nothing on it was new, and it was not copied again. That only matters once a copy is gone.
+        return card.stage == PipelineStage::cancelled && card.prepared &&
+               card.prepared->plan.recordID == record.id && record.isOpen();
+    });
+}
+
+QList<KnownCard> CardList::copied(const Days& days) const {
+    const History& history = *board.context->history;
+    const CardDays ofDay(days.first, days.last);
+    QSet<QUuid> open;
+    for (const CardRecord& record : history.open())
+        if (!record.isHidden() && record.needsItsCard()) open << record.id;
+    QList<KnownCard> found;
+    const QList<CardRecord> records = history.cards();
+    for (auto record = records.crbegin(); record != records.crend(); ++record) {
+        const bool isPartOfDay = ofDay.contain(*record) || isInReader(*record);
+        if (!isPartOfDay && (!open.contains(record->id) || days.isAfter(*record))) continue;
+        const CardItemPtr item = board.itemOf(*record);
+        if (item && !item->state().result) continue;  // it is listed in the queue
+        found << KnownCard{
+            .item = item, .record = *record, .standing = standings.of(*record), .isEarlier = !isPartOfDay};
+    }
+    return found;
+}
+
+// Somebody has taken it off the list, and no copy of it ever began. The end of that day names it still, and
+// then it is over.
+bool CardList::isNamedOnceMore(const CardSight& sight, const QString& day) const {
+    if (!sight.isNamedAtEndOf(day) || board.context->history->backupOf(sight)) return false;
+    const auto record = standings.recordOf(sight);
+    return !record || record->allCopies().isEmpty();
+}
+
+// What was seen and not copied. Where its card has a record, that one names it.
+std::optional<KnownCard> CardList::seen(const CardSight& sight, const Days& days) const {
+    const History& history = *board.context->history;
+    if (sight.isTakenOff() && !(days.isEnd && isNamedOnceMore(sight, days.first))) return std::nullopt;
+    // The last card of a night may be inserted in the morning, and may never have been read.
+    if (sight.isRead && days.isAfter(sight.day)) return std::nullopt;
+    if (history.backupOf(sight) || standings.isToldByOther(sight)) return std::nullopt;
+    KnownCard card{.sight = sight, .standing = standingOf(sight), .isEarlier = sight.day < days.first};
+    if (const auto record = sight.isTakenOff() ? std::nullopt : standings.recordOf(sight);
+        record && !isSafe(standings.of(*record).situation)) {
+        card.record = record;
+        card.standing = standings.of(*record);
+    }
+    if (sight.isInserted()) card.isEarlier = false;
+    return card;
+}
+
+QList<CardRecord> CardList::inOneLine() const {
+    const QString day = board.today();
+    const CardDays today(day);
+    QList<CardRecord> cards = board.context->history->open();
+    cards.removeIf([&](const CardRecord& card) {
+        if (card.isHidden() || card.needsItsCard() || today.contain(card) || isInReader(card)) return true;
+        const CardItemPtr item = board.itemOf(card);
+        return item && !item->state().result;
+    });
+    return cards;
+}
+
+TrafficLight CardList::light() const {
+    const QString day = board.today();
+    const auto isNamed = [&](const CardSight& sight) { return isNamedOnceMore(sight, day); };
+    bool isAllSafe = !standings.doubt() && inOneLine().isEmpty() &&
+                     std::ranges::none_of(board.context->history->seen.cards(), isNamed);
+    TrafficLight worst = TrafficLight::idle;
+    for (const KnownCard& card : of({day, day, day})) {
+        const CardSituation situation = card.standing.situation;
+        worst = std::max(worst, CardStandings::lightOf(situation));
+        isAllSafe = isAllSafe && (isSafe(situation) || situation == CardSituation::replaced);
+    }
+    return worst == TrafficLight::safe && !isAllSafe ? TrafficLight::idle : worst;
+}
