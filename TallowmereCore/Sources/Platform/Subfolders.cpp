@@ -43,7 +43,8 @@ Subfolders::Subfolders(const QString& folder, const std::function<void(const QSt
 }
 
 bool Subfolders::isSystems(const QString& folder, const QString& volume) {
-    constexpr const char* names[] = {"lost+found", "System Volume Information", "$RECYCLE.BIN"};
-    return std::ranges::any_of(
-        names, [&](const char* name) { return folder == volume + u'/' + QLatin1String(name); });
+    constexpr const char* names[] = {"lost+found", "System Volume Information", "$RECYCLE.BIN", "RECYCLER"};
+    return std::ranges::any_of(names, [&](const char* name) {
+        return folder.compare(volume + u'/' + QLatin1String(name), Qt::CaseInsensitive) == 0;
+    });
 }

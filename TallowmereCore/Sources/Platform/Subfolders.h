@@ -14,6 +14,7 @@ struct Subfolders {
     // `onFile` is told the names of what is no folder, in any order.
     explicit Subfolders(const QString& folder, const std::function<void(const QString&)>& onFile = nullptr);
 
-    // Whether a folder at the top of a volume belongs to a system, and maybe can't be read by others.
+    // Whether a folder at the top of a volume belongs to a system, such as its recycle bin, and maybe can't
+    // be read by others.
     static bool isSystems(const QString& folder, const QString& volume);
 };

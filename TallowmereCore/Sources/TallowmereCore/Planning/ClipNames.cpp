@@ -12,6 +12,13 @@ constexpr qint64 widestSeries = 4999;  // numbers further apart count something 
 constexpr qsizetype mostGaps = 100'000;
 constexpr qsizetype mostDescribed = 8;
 
+// What counts the clips, and the name before it.
+QRegularExpressionMatch trailingNumber(const QString& name) {
+    static const QRegularExpression number(u"\\A(.*?)([0-9]{3,5})\\z"_s,
+                                           QRegularExpression::DotMatchesEverythingOption);
+    return number.match(name);
+}
+
 }  // namespace
 
 std::optional<ParsedClipName> ClipNames::parse(const QString& name) {
@@ -21,14 +28,17 @@ std::optional<ParsedClipName> ClipNames::parse(const QString& name) {
     return ParsedClipName{match.captured(1), match.captured(2).toInt(), match.captured(3).toInt()};
 }
 
+bool ClipNames::isNumbered(const QString& name) {
+    static const QRegularExpression year(u"(?:\\A|[^0-9])(?:19|20)[0-9]{2}\\z"_s);
+    return parse(name) || (trailingNumber(name).hasMatch() && !year.match(name).hasMatch());
+}
+
 QList<qint64> ClipNames::gaps(const QList<QString>& names) {
-    static const QRegularExpression trailingNumber(u"\\A(.*?)([0-9]{3,5})\\z"_s,
-                                                   QRegularExpression::DotMatchesEverythingOption);
     QMap<QString, std::set<qint64>> series;
     for (const QString& name : names) {
         if (const auto parsed = parse(name)) {
             series[u"reel "_s + parsed->roll()].insert(parsed->clip);
-        } else if (const auto match = trailingNumber.match(name); match.hasMatch()) {
+        } else if (const auto match = trailingNumber(name); match.hasMatch()) {
             series[u"name "_s + match.captured(1)].insert(match.captured(2).toInt());
         }
     }

@@ -10,6 +10,10 @@ namespace ClipNames {
 // Camera, reel and clip number from the name of a Sony or a cinema camera's clip.
 std::optional<ParsedClipName> parse(const QString& name);
 
+// Whether a name ends in a number, as cameras count their clips. Films end in the year in which they were
+// made.
+bool isNumbered(const QString& name);
+
 // The clip numbers that are missing within the series that the names form, ascending.
 QList<qint64> gaps(const QList<QString>& names);
 

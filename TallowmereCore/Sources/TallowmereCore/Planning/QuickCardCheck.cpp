@@ -13,15 +13,19 @@
 namespace {
 
 constexpr int mostEntries = 400;
-constexpr std::chrono::seconds memoryOfSilence(300);
-
-const QSet<QString>& markers() {
-    static const QSet<QString> names{u"DCIM"_s,   u"PRIVATE"_s, u"XDROOT"_s,   u"CLIP"_s, u"Clip"_s,
-                                     u"M4ROOT"_s, u"SONY"_s,    u"CONTENTS"_s, u"ARRI"_s, u"SOUNDDEV"_s};
-    return names;
-}
 
 }  // namespace
+
+bool isCardMarker(const QString& name) {
+    static const QSet<QString> names{u"DCIM"_s,   u"PRIVATE"_s, u"XDROOT"_s,   u"CLIP"_s, u"Clip"_s,
+                                     u"M4ROOT"_s, u"SONY"_s,    u"CONTENTS"_s, u"ARRI"_s, u"SOUNDDEV"_s};
+    return names.contains(name);
+}
+
+QString volumeKey(const QString& folder) {
+    const auto mount = Mounts::holding(folder);
+    return mount ? u"%1:%2 "_s.arg(mount->major).arg(mount->minor) + folder : folder;
+}
 
 CardAnswer quickCardCheck(const QString& folder, bool markersOnly) {
     namespace fs = std::filesystem;
@@ -34,7 +38,7 @@ CardAnswer quickCardCheck(const QString& folder, bool markersOnly) {
     bool hasLists = false;
     for (fs::directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error)) {
         const QString name = nameOf(*entry);
-        if (markers().contains(name)) return CardAnswer::card;
+        if (isCardMarker(name)) return CardAnswer::card;
         hasLists |= name == "ascmhl"_L1;
     }
     if (error) return CardAnswer::none;
@@ -53,7 +57,8 @@ CardAnswer quickCardCheck(const QString& folder, bool markersOnly) {
     for (fs::recursive_directory_iterator entry(root, options, error), end;
          !error && entry != end && seen < mostEntries; entry.increment(error)) {
         const QString name = nameOf(*entry);
-        if (name.startsWith(u'.')) {
+        if (name.startsWith(u'.') ||
+            (entry->is_directory(error) && OwnCopies::isHandover(QFile::decodeName(entry->path().c_str())))) {
             entry.disable_recursion_pending();
             continue;
         }
@@ -73,11 +78,9 @@ CardAnswer quickCardCheckWithTimeout(const QString& folder, bool markersOnly,
                                      std::chrono::duration<double> limit) {
     // Screens ask every few seconds: a volume that is stuck is left alone until it answers.
     static TimedProbe<CardAnswer> probe(memoryOfSilence);
-    const auto mount = Mounts::holding(folder);  // another volume may be there by now
-    const QString device = mount ? u"%1:%2 "_s.arg(mount->major).arg(mount->minor) + folder : folder;
     return probe
         .ask(
-            device, limit, [=] { return std::optional(quickCardCheck(folder, markersOnly)); },
+            volumeKey(folder), limit, [=] { return std::optional(quickCardCheck(folder, markersOnly)); },
             [&] { AppLog::write(u"%1 does not answer, ignored"_s.arg(folder)); })
         .value_or(CardAnswer::none);
 }

@@ -6,6 +6,9 @@
 
 #include "Support/TimedCall.h"
 
+// For how long a device that hangs is left alone.
+inline constexpr std::chrono::seconds memoryOfSilence(300);
+
 // Questions to devices that may hang. A device that did not answer in time is not asked again before that
 // question has ended, or for `memory` at most: every new one would only leave one more thread behind.
 template <class Value>

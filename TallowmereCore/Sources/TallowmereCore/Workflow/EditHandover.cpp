@@ -6,6 +6,7 @@
 
 #include "Files/AppLog.h"
 #include "Files/WholeFile.h"
+#include "MHL/OwnCopies.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/Mounts.h"
 #include "Projects/FolderTemplate.h"
@@ -25,8 +26,8 @@ QString twoDigits(qint64 number) {
 
 // For the editors, always in German.
 QString readMe(const EditHandover::Day& day, qint64 clips) {
-    return u"Schnittübergabe %1, Drehtag %2 (%3)\n"_s.arg(day.project.name, QString::number(day.dayNumber),
-                                                          day.day) +
+    return OwnCopies::handoverTitle +
+           u" %1, Drehtag %2 (%3)\n"_s.arg(day.project.name, QString::number(day.dayNumber), day.day) +
            QString::number(clips) +
            u" Clips. Originale liegen auf der Backup-Platte (Pfade in den Listen).\n"
            "\n"
@@ -80,7 +81,7 @@ public:
         copyCardReports();
         for (const Card& card : std::as_const(cards))
             if (card.report.kind == CardKind::video) copyProxies(card.report);
-        write(u"LIESMICH.txt"_s, readMe(day, result.clips));
+        write(OwnCopies::handoverNote, readMe(day, result.clips));
         return result;
     }
 

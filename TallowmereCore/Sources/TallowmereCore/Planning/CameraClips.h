@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QSet>
+#include <chrono>
+
+#include "Scan/ScannedFile.h"
+
+// Tells what a camera has recorded on a drive from the films, the music and the pictures that people collect
+// there. Copies of ours, what editors got from us and recycle bins count as nothing. Only reads, and not on
+// the main thread. No answer means that the drive could not be read or was silent for too long.
+namespace CameraClips {
+
+// By its name: raw and MXF files, and clips that are numbered as cameras do it.
+bool isOne(const QString& path);
+
+// The clips at the top of a volume and among the first entries below, always in the same order. `own` are the
+// folders at the top that are known to hold copies of ours.
+std::optional<QList<ScannedFile>> find(const QString& volume, const QSet<QString>& own,
+                                       std::chrono::duration<double> limit);
+
+// The names at the very top that a camera has made: of folders and of clips.
+std::optional<QStringList> atTop(const QString& volume, const QSet<QString>& own,
+                                 std::chrono::duration<double> limit);
+
+}  // namespace CameraClips

@@ -1,0 +1,97 @@
+#include "Planning/CameraClips.h"
+
+#include <gtest/gtest.h>
+
+#include "Kit/Cameras.h"
+#include "Kit/TemporaryFolder.h"
+#include "Kit/TestFiles.h"
+#include "Support/Program.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+QStringList found(const TemporaryFolder& drive, const QSet<QString>& own = {}) {
+    const auto clips = CameraClips::find(drive.path(), own, 5s);
+    if (!clips) return {u"no answer"_s};
+    QStringList paths;
+    for (const ScannedFile& clip : *clips) paths << clip.relativePath;
+    return paths;
+}
+
+void list(const QString& folder, const QString& tool) {
+    TestFiles::write(folder + u"/ascmhl/0001_A001.mhl"_s,
+                     u"<?xml version=\"1.0\"?><hashlist version=\"2.0\" xmlns=\"urn:ASC:MHL:v2.0\">"
+                     "<creatorinfo><tool version=\"1.0\">%1</tool></creatorinfo><processinfo>"
+                     "<process>transfer</process></processinfo><hashes/></hashlist>"_s.arg(tool)
+                         .toUtf8());
+}
+
+TEST(CameraClips, TellsClipsFromCollections) {
+    const struct {
+        QString path;
+        bool isOne;
+    } cases[] = {
+        {u"A001C001_260301AB.MXF"_s, true},
+        {u"scan.R3D"_s, true},
+        {u"C0001.MP4"_s, true},
+        {u"00000.MTS"_s, true},
+        {u"GX010001.MP4"_s, true},
+        {u"A001C001_260301_R1AB.mov"_s, true},
+        {u"A001_C002_260301_AB/A001_C002_260301_AB_000001.dng"_s, true},
+        {u"T001.WAV"_s, true},
+        {u"DSC_0001.dng"_s, false},
+        {u"DSC_0001.JPG"_s, false},
+        {u"Trailer.mov"_s, false},
+        {u"Trailer v12.mov"_s, false},
+        {u"Film 2019.mp4"_s, false},
+        {u"1917.mp4"_s, false},
+        {u"Track 001.mp3"_s, false},
+        {u"Episode 101.mkv"_s, false},
+        {u"C0001M01.XML"_s, false},
+    };
+    for (const auto& [path, isOne] : cases) EXPECT_EQ(CameraClips::isOne(path), isOne) << path.toStdString();
+}
+
+TEST(CameraClips, FindsWhatEveryCameraHasRecorded) {
+    for (const Camera::Model model : Camera::all()) {
+        const TemporaryFolder drive;
+        EXPECT_EQ(CameraClips::atTop(drive.path(), {}, 5s), QStringList());
+        TestFiles::make(drive.path(), {{"Film 2019.mp4"}, {"Music/Track 001.mp3"}});
+        Camera camera(model);
+        const QStringList clips = camera.shoot(drive.path(), 2);
+        EXPECT_FALSE(CameraClips::atTop(drive.path(), {}, 5s)->isEmpty()) << camera.name();
+        QStringList expected;
+        for (const QString& clip : clips)
+            if (CameraClips::isOne(clip)) expected << clip;
+        EXPECT_EQ(found(drive), expected) << camera.name();
+        EXPECT_EQ(expected.isEmpty(), model == Camera::Model::photo) << camera.name();
+    }
+}
+
+TEST(CameraClips, WhatIsOursOrThrownAwayCountsAsNothing) {
+    const TemporaryFolder drive;
+    TestFiles::make(drive.path(), {{"Film/DT01/ACam/A001/C0001.MP4"},
+                                   {"Known/DT01/A002/C0002.MP4"},
+                                   {"Theirs/A003/C0003.MP4"},
+                                   {"Edit/Film_DT01/Proxys/A001/C0004.MP4"},
+                                   {"$Recycle.Bin/C0005.MP4"},
+                                   {".Trash-1000/files/C0006.MP4"}});
+    list(drive.path(u"Film/DT01/Z_Kopierbericht/Prüfsummen/ACam/A001"_s), Program::name());
+    list(drive.path(u"Theirs/A003"_s), u"Other"_s);
+    TestFiles::write(drive.path(u"Edit/Film_DT01/LIESMICH.txt"_s), "Schnittübergabe Film, Drehtag 1");
+    EXPECT_EQ(found(drive, {u"Known"_s}), QStringList{u"Theirs/A003/C0003.MP4"_s});
+    EXPECT_EQ(CameraClips::atTop(drive.path(), {}, 5s), QStringList());
+}
+
+// However much lies on it, and whatever its folders are called.
+TEST(CameraClips, LooksIntoTheFoldersOfCamerasFirst) {
+    const TemporaryFolder drive;
+    TestFiles::make(drive.path(), {{u"A/"_s + u"a/"_s.repeated(400) + u"C0002.MP4"_s},
+                                   {"XDROOT/Clip/A001C001_260301AB.MXF"}});
+    EXPECT_EQ(found(drive), QStringList{u"XDROOT/Clip/A001C001_260301AB.MXF"_s});
+    EXPECT_FALSE(CameraClips::find(drive.path(u"missing"_s), {}, 5s));
+    EXPECT_FALSE(CameraClips::atTop(drive.path(u"missing"_s), {}, 5s));
+}
+
+}  // namespace
