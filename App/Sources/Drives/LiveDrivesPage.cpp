@@ -1,5 +1,6 @@
 #include "Drives/LiveDrivesPage.h"
 
+#include "Components/DriveWithClips.h"
 #include "Components/FolderDialog.h"
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
@@ -157,6 +158,10 @@ void LiveDrivesPage::chooseFolder() {
     dialog->open();
 }
 
+void LiveDrivesPage::ifWanted(const VolumeInfo& drive, const std::function<void()>& use) {
+    model.controller.standings().clipsOn(drive) ? askForDriveWithClips(drive.name, window(), use) : use();
+}
+
 void LiveDrivesPage::fillThird() {
     const auto drive = DriveChoices::chosen(targets(), choices.third);
     if (!drive) return;
@@ -169,7 +174,8 @@ void LiveDrivesPage::fillThird() {
     if (cards.isEmpty())
         return model.thirdCopy.say(
             ui(u"Heute ist noch keine Karte gesichert."_s, u"No card backed up today yet."_s));
-    model.thirdCopy.run(ThirdCopy::task(model.context, cards, *drive));
+    ifWanted(*drive,
+             [this, cards, drive] { model.thirdCopy.run(ThirdCopy::task(model.context, cards, *drive)); });
 }
 
 void LiveDrivesPage::startArchive() {
@@ -178,8 +184,10 @@ void LiveDrivesPage::startArchive() {
     if (!project || !drive) return;
     const QList<CardRecord> cards = choices.isOnlyToday ? model.records.records(CardRecords::today())
                                                         : model.context->history->cards(project->id);
-    model.archive.run(ArchiveWork::task(model.context, *project, cards, *drive,
-                                        [&model = model](const QString& file, const QString& path) {
-                                            model.account.uploads.add(file, path);
-                                        }));
+    ifWanted(*drive, [this, project, cards, drive] {
+        model.archive.run(ArchiveWork::task(model.context, *project, cards, *drive,
+                                            [&model = model](const QString& file, const QString& path) {
+                                                model.account.uploads.add(file, path);
+                                            }));
+    });
 }

@@ -35,6 +35,7 @@ private:
 
     void checkTicked();
     void chooseFolder();
+    void ifWanted(const VolumeInfo& drive, const std::function<void()>& use);  // it may be a camera's
     void fillThird();
     void startArchive();
 

@@ -1,8 +1,8 @@
 #include "Today/LiveTodayPage.h"
 
 #include "CardRows/LiveRows.h"
+#include "Components/DriveWithClips.h"
 #include "Design/Redraw.h"
-#include "Design/Sheet.h"
 #include "Design/TextField.h"
 #include "DeviceTest/LiveDeviceTest.h"
 #include "Files/JSONStore.h"
@@ -88,22 +88,6 @@ std::optional<SpaceForecast::Result> forecastOf(const AppModel& model, const Pro
     return SpaceForecast::estimate(plan, today, model.context->history->cards(project.id), drives);
 }
 
-// It may be a camera's: formatted there, the clips and all backups on it are gone.
-void askForDriveWithClips(AppModel& model, const VolumeInfo& drive, QWidget* window) {
-    Sheet* sheet = Sheet::alert(
-        ui(u"„%1“ trotzdem als Ziel nehmen?"_s, u"Use “%1” as a destination anyway?"_s, drive.name),
-        ui(u"Darauf liegen Clips, die nicht kopiert sind. Gehört die Platte zu einer Kamera, gehen beim Formatieren dort auch die Sicherungen verloren."_s,
-           u"It holds clips that are not copied. If the drive belongs to a camera, formatting it there erases the backups too."_s),
-        window);
-    sheet->addButton(ui(u"Abbrechen"_s, u"Cancel"_s), Button::Kind::plain, [sheet] { sheet->reject(); });
-    sheet->addButton(ui(u"Als Ziel nehmen"_s, u"Use as destination"_s), Button::Kind::plain,
-                     [sheet, &model, drive] {
-                         sheet->accept();
-                         model.controller.useAsDestination(drive);
-                     });
-    sheet->open();
-}
-
 ResultBanner bannerOf(const AppModel& model, const CardState& card) {
     const CardRecord record =
         model.context->history->record(card.result->record.id).value_or(card.result->record);
@@ -149,8 +133,8 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
 
     AutomationController& queue = model.controller;
     connect(drives, &DrivesRow::useRequested, this, [this, &model](const VolumeInfo& drive) {
-        if (model.controller.standings().clipsOn(drive)) return askForDriveWithClips(model, drive, window());
-        model.controller.useAsDestination(drive);
+        const auto use = [&model, drive] { model.controller.useAsDestination(drive); };
+        model.controller.standings().clipsOn(drive) ? askForDriveWithClips(drive.name, window(), use) : use();
     });
     connect(drives, &DrivesRow::copyRequested, &queue,
             [&queue](const VolumeInfo& drive) { queue.addManually(drive.mountPath); });

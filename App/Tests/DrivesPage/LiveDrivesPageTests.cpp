@@ -68,3 +68,27 @@ TEST_F(LiveDrivesPageTests, OffersNoCardThatWaitsAsATarget) {
         }
     EXPECT_EQ(visible, 2);
 }
+
+// As Today does.
+TEST_F(LiveDrivesPageTests, AsksBeforeItCopiesToADriveWithClips) {
+    AppModel model;
+    model.context->history->upsert({.roll = "A001", .day = CardRecords::today(), .copies = {VerifiedCopy()}});
+    model.context->history->seen.see({.volumeUUID = "SSD", .isRead = true});
+    model.drives.showScreenshotDemo({{.mountPath = "/media/SSD", .name = "SSD", .uuid = "SSD"}});
+    LiveDrivesPage page(model);
+    page.show();
+    const auto* third = page.findChild<ThirdCopySection*>();
+    emit third->findChild<Picker*>()->activated(1);
+    for (const bool isWanted : {false, true}) {
+        emit const_cast<ThirdCopySection*>(third)->copyRequested();
+        EXPECT_FALSE(model.thirdCopy.isRunning());
+        Sheet* sheet = nullptr;
+        for (auto* shown : page.findChildren<Sheet*>())
+            if (shown->isVisible()) sheet = shown;
+        ASSERT_TRUE(sheet);
+        const auto buttons = sheet->findChildren<Button*>();
+        buttons[isWanted ? 1 : 0]->click();
+        EXPECT_EQ(model.thirdCopy.isRunning() || !model.thirdCopy.text().isEmpty(), isWanted);
+    }
+    ASSERT_TRUE(happens([&] { return !model.thirdCopy.isRunning(); }));
+}

@@ -4,8 +4,11 @@
 
 #include <QDir>
 
+#include "Kit/Cameras.h"
+#include "Kit/FakeDisks.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
+#include "Planning/QuickCardCheck.h"
 
 namespace {
 
@@ -211,6 +214,89 @@ TEST_F(AutoDestinationsTest, NeverTakesClipsThatNobodyHasCopied) {
     context.history->seen.see({.volumeUUID = u"SEEN"_s});
     EXPECT_EQ(assign({u"A"_s}), QStringList{u"A"_s});
     EXPECT_EQ(assign({u"A"_s, u"SSD"_s}), (QStringList{u"A"_s, u"SSD"_s}));  // somebody did
+}
+
+// A camera may have formatted a drive by the time that a copy is missed.
+TEST_F(AutoDestinationsTest, ADriveOnWhichACameraHasRecordedLeavesTheProject) {
+    FakeDisks disks;
+    auto plug = [&, medium = quint64(0)](const QString& name) mutable {
+        disks.add({.name = name, .medium = ++medium});
+        return connect(name, [&](VolumeInfo& volume) { volume.bsdName = name; });
+    };
+    const QString ssd = plug(u"SSD"_s).mountPath;
+    plug(u"A"_s);
+    TestFiles::write(ssd + u"/C0001.MP4"_s, "film");
+    EXPECT_EQ(assign({u"A"_s, u"SSD"_s}), (QStringList{u"A"_s, u"SSD"_s}));  // it was there before
+    TestFiles::write(ssd + u"/C0002.MP4"_s, "film");
+    TestFiles::write(ssd + u"/Film/C0003.MP4"_s, "film");
+    EXPECT_EQ(next(), (QStringList{u"A"_s, u"SSD"_s}));  // whoever copied these is no camera
+    plug(u"SSD"_s);
+    EXPECT_EQ(next(), (QStringList{u"A"_s, u"SSD"_s}));
+
+    CardRecord card;
+    card.copies << VerifiedCopy{.volumeUUID = u"SSD"_s, .pathInVolume = u"Film/A001"_s};
+    context.history->upsert(card);
+    TestFiles::write(ssd + u"/C0004.MP4"_s, "film");
+    plug(u"SSD"_s);
+    facts.addFreshDrive(u"SSD"_s);
+    EXPECT_EQ(next(), QStringList{u"A"_s});
+    EXPECT_EQ(context.cameraDrives->found(), QSet<QString>{u"SSD"_s});
+
+    // Until somebody wants it.
+    context.projects->mutate(project.id,
+                             [&](Project& stored) { AutoDestinations::add(*volumes->info(ssd), stored); });
+    EXPECT_EQ(next(), (QStringList{u"A"_s, u"SSD"_s}));
+    EXPECT_TRUE(context.cameraDrives->found().isEmpty());
+    plug(u"SSD"_s);
+    EXPECT_EQ(next(), (QStringList{u"A"_s, u"SSD"_s}));
+}
+
+// An empty SSD has joined while a drive was away, and goes into its camera.
+TEST_F(AutoDestinationsTest, AStandInComesBackFromItsCamera) {
+    FakeDisks disks;
+    const auto plug = [&](const QString& name, quint64 medium) {
+        disks.add({.name = name, .medium = medium});
+        connect(name, [&](VolumeInfo& volume) { volume.bsdName = name; });
+        facts.addFreshDrive(name);
+    };
+    connect(u"A"_s);
+    assign({u"A"_s, u"B"_s});
+    plug(u"SSD"_s, 1);
+    EXPECT_EQ(next(), (QStringList{u"A"_s, u"SSD"_s}));
+    Camera(Camera::Model::fx3).shoot(folder.path(u"SSD"_s));
+    plug(u"SSD"_s, 2);
+    EXPECT_EQ(next(), QStringList{u"A"_s});
+    // The other drive comes and goes. Once the camera's clips are gone, the SSD helps out again.
+    plug(u"B"_s, 1);
+    EXPECT_EQ(next(), (QStringList{u"A"_s, u"B"_s}));
+    volumes->remove(folder.path(u"B"_s));
+    EXPECT_EQ(next(), QStringList{u"A"_s});
+    QDir(folder.path(u"SSD"_s)).removeRecursively();
+    plug(u"SSD"_s, 3);
+    EXPECT_EQ(next(), (QStringList{u"A"_s, u"SSD"_s}));
+}
+
+// It may be full otherwise: only what came onto the card needs room.
+TEST_F(AutoDestinationsTest, ACardThatComesBackNeedsRoomForWhatIsNew) {
+    for (const bool isFixed : {false, true}) {
+        if (isFixed) project.setDestinationMode(DestinationMode::fixed);
+        for (const auto& name : {u"A"_s, u"B"_s})
+            connect(name, [](VolumeInfo& volume) { volume.available = 100 * GB; });
+        plugIn(u"C"_s);
+        assign({u"A"_s, u"B"_s});
+        AutoDestinations::assign(context, facts, project.id, 500 * GB, {{u"A"_s, GB}, {u"B"_s, GB}});
+        EXPECT_EQ(next(), (QStringList{u"A"_s, u"B"_s}));
+    }
+}
+
+TEST_F(AutoDestinationsTest, TheEditorsDriveNeedsAClick) {
+    connect(u"A"_s);
+    const VolumeInfo edit = connect(u"EDIT"_s);
+    TestFiles::write(edit.mountPath + u"/Film_DT01/LIESMICH.txt"_s, "Schnittübergabe Film, Drehtag 1");
+    TestFiles::write(edit.mountPath + u"/Film_DT01/Proxys/A001/C0001.mov"_s, "proxy");
+    facts.addFreshDrive(u"EDIT"_s);
+    EXPECT_EQ(quickCardCheck(edit.mountPath, false), CardAnswer::noCard);
+    EXPECT_EQ(assign({u"A"_s}), QStringList{u"A"_s});
 }
 
 TEST_F(AutoDestinationsTest, SearchesEveryDriveButTheCard) {

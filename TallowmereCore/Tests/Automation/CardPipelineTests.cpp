@@ -6,6 +6,7 @@
 #include <QFile>
 #include <csignal>
 
+#include "Automation/CopiesOnDisk.h"
 #include "Kit/Cameras.h"
 #include "Kit/Eventually.h"
 #include "Kit/OtherMHLTool.h"
@@ -89,6 +90,33 @@ TEST_F(CardPipelineTests, ADriveThatGoesAtAnyStageIsLeftOut) {
         ASSERT_FALSE(result.reportFiles.isEmpty());
         EXPECT_TRUE(Paths::liesIn(result.reportFiles.first(), staying.path()));
     }
+}
+
+// A camera's SSD has taken a backup before it went into the camera again.
+TEST_F(CardPipelineTests, CopiesOnACardAreNoPartOfIt) {
+    NEEDS_DISKS();
+    film.leaveOutPDF();
+    TestDrive card({.name = "A001"}), ssd({.name = "SSD"}), driveA({.name = "FILM_A"}),
+        driveB({.name = "FILM_B"});
+    film.shoot(card.path(), "A001C001_260301AB");
+    const CardRecord first = film.offload(card.path(), {driveA.path(), ssd.path()}).record;
+    EXPECT_TRUE(first.safeToFormat());
+    film.shoot(ssd.path(), "B001C001_260301AB");
+    const auto uuid = film.context->volumes->info(ssd.path())->uuid;
+
+    const PreparedCard prepared = film.prepare(ssd.path(), {driveA.path(), driveB.path()});
+    const PipelineResult result = film.run(prepared);
+    EXPECT_EQ(codes(result.issues), "");
+    EXPECT_TRUE(result.record.safeToFormat()) << whyNotSafe(result.record);
+    for (const auto& file : result.record.files.keys())
+        EXPECT_FALSE(file.contains("A001C001")) << file.toStdString();
+    // Formatted, it would take a copy of the first card with it.
+    EXPECT_EQ(CopiesOnDisk::neededOn(*film.context->history, uuid), QStringList(first.roll));
+
+    // What somebody has put beside a copy is in nobody's backup.
+    TestFiles::write(ssd.path(*first.copies.last().pathInVolume + "/new.mov"), "film");
+    const auto more = film.prepare(ssd.path(), {driveA.path(), driveB.path()}).scan.sizes();
+    EXPECT_TRUE(more.contains(*first.copies.last().pathInVolume + "/new.mov"));
 }
 
 TEST_F(CardPipelineTests, ADriveThatHangsAtAnyStageHoldsUpNobody) {

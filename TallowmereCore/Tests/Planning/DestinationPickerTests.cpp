@@ -57,6 +57,11 @@ TEST(DestinationPicker, SaysWhyADriveIsRefused) {
     EXPECT_FALSE(DestinationPicker::isCandidate(volume, true, {"with camera folders"}));
     TestFiles::make(folder.path(), {{"DCIM/"}});
     EXPECT_FALSE(DestinationPicker::isCandidate(volume, true, {}));
+
+    // One that has taken backups may also have been in a camera, or its twin was.
+    DestinationPicker::noteDrives({"reasons", "with camera folders"});
+    EXPECT_FALSE(DestinationPicker::exclusionReason(drive("reasons"), false));
+    EXPECT_TRUE(DestinationPicker::isCandidate(volume, true, {}));
 }
 
 TEST(DestinationPicker, TellsCardsFromDrives) {

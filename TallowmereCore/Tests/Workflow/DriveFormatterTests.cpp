@@ -180,10 +180,13 @@ TEST_F(DriveFormatterTests, RefusesDrivesWithFootage) {
         {"", "Film/A002/notes.txt", startedWithoutJob},
         {history, "Film/A001/CLIP/.C1.MXF.1.tmpart", startedWithoutJob},
         {"“%1” holds camera folders.", "DCIM/", {}},
-        {"“%1” holds clips or photos like a card.", "A001_C001.braw", {}},
+        {"“%1” holds clips like a card: C0001.MP4.", "C0001.MP4", {}},
+        {"", "$RECYCLE.BIN/C0001.MP4", {}},
+        {"", "Music/01.mp3", {}},
+        {"", "Photos/DSC_0001.JPG", {}},
         {"“%1” holds backups with MHL.", "a/b/c/ASCMHL/", {}},
         {"“%1” holds backups of project “Serie A”.", "a/ascmhl/", project},
-        {"“%1” holds clips or photos like a card.", "a/b/c/A001_C001.braw", project},
+        {"“%1” holds clips like a card: a/b/c/A001_C001.braw.", "a/b/c/A001_C001.braw", project},
     };
     for (const auto& [reason, file, prepare] : cases)
         for (const QString volume : {"ONE", "TWO"}) {

@@ -29,13 +29,11 @@ ProjectDestination known(const Project& project, const VolumeInfo& volume) {
     return returning;
 }
 
-// Changes the list. Whoever leaves it is remembered.
-void replaceDrives(Project& project, const QList<ProjectDestination>& drives) {
-    QList<ProjectDestination> former = project.formerDestinations.value_or(QList<ProjectDestination>());
-    former += project.destinations;
-    former.removeIf([&](const ProjectDestination& drive) { return find(drives, drive.volumeUUID); });
-    project.destinations = drives;
-    project.formerDestinations = former.isEmpty() ? std::nullopt : std::optional(former);
+// The same for one that comes by itself: nobody has seen what lies on it.
+ProjectDestination joining(const Project& project, const VolumeInfo& volume) {
+    ProjectDestination drive = known(project, volume);
+    if (!drive.cameraFiles) drive.cameraFiles.emplace();
+    return drive;
 }
 
 // Drives that have joined the project while others were away, and hold no card yet.
@@ -49,10 +47,11 @@ QSet<QString> standInsOf(const Project& project, const TallowmereContext& contex
 }
 
 // The project's drives, with those that get their places back when they are there.
-Project withReplaced(Project project, const QSet<QString>& standIns) {
+Project withReplaced(Project project, const QSet<QString>& standIns, const QSet<QString>& ofCameras) {
     const QList<ProjectDestination> drives = project.destinations;
     for (const ProjectDestination& former : project.formerDestinations.value_or(QList<ProjectDestination>()))
-        if (std::ranges::any_of(drives, [&](const ProjectDestination& drive) {
+        if (!ofCameras.contains(former.volumeUUID) &&
+            std::ranges::any_of(drives, [&](const ProjectDestination& drive) {
                 return standIns.contains(drive.volumeUUID) && drive.standsInFor->contains(former.volumeUUID);
             }))
             project.destinations << former;
@@ -92,26 +91,46 @@ ProjectDestination AutoDestinations::destinationOn(const VolumeInfo& volume) {
 void AutoDestinations::add(const VolumeInfo& volume, Project& project, QStringList full) {
     if (find(project.destinations, volume.uuid.value_or(QString()))) return;
     QList<ProjectDestination> drives = project.destinations;
-    join(drives, known(project, volume), full);
-    replaceDrives(project, drives);
+    ProjectDestination chosen = known(project, volume);
+    chosen.cameraFiles.reset();  // whatever lies there now, somebody wants it so
+    join(drives, chosen, full);
+    project.replaceDrives(drives);
+}
+
+bool AutoDestinations::leaveToCameras(const TallowmereContext& context, const QueueFacts& facts,
+                                      const QUuid& id) {
+    const auto project = context.projects->project(id);
+    if (!project) return false;
+    const QList<ProjectDestination> drives = project->allDrives();
+    const QList<QString> fresh = facts.freshDrives();
+    bool hasLeft = false;
+    for (const VolumeInfo& volume : context.volumes->mountedVolumes())
+        if (volume.uuid && (find(drives, *volume.uuid) || fresh.contains(*volume.uuid)))
+            hasLeft |=
+                context.cameraDrives->look(context, volume) && find(project->destinations, *volume.uuid);
+    return hasLeft;
 }
 
 bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts& facts, const QUuid& id,
-                              quint64 need) {
+                              quint64 need, const QMap<QString, quint64>& missing) {
     const GlobalSettings global = context.global();
-    if (!global.autoDestinations) return false;
-    const bool hasDropped = dropExcluded(*context.projects, id, global.neverDestination);
+    const bool hasLeft = leaveToCameras(context, facts, id);
+    if (!global.autoDestinations) return hasLeft;
+    const bool hasDropped = dropExcluded(*context.projects, id, global.neverDestination) || hasLeft;
     const auto project = context.projects->project(id);
     if (!project) return false;
 
     const QList<VolumeInfo> mounted = context.volumes->mountedVolumes();
+    const auto needOf = [&](const VolumeInfo& volume) { return missing.value(*volume.uuid, need); };
     const bool isFixed = project->destinationMode() == DestinationMode::fixed;
+    const QSet<QString> ofCameras = context.cameraDrives->found();
     const QSet<QString> standIns = standInsOf(*project, context);
-    const Project asked = withReplaced(*project, standIns);
+    const Project asked = withReplaced(*project, standIns, ofCameras);
     DestinationPicker::Choice choice{.fresh = facts.freshDrives(),
                                      .exclude = facts.cardPaths(),
                                      .never = global.neverDestination,
                                      .standIns = standIns,
+                                     .holdClips = ofCameras,
                                      .allowDiskImages = context.treatDiskImagesAsSeparateDevices(),
                                      .count = wanted};
     for (const CardSight& sight : context.history->seen.cards())
@@ -123,7 +142,7 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
     for (const MountedDestination& drive : context.mountedDestinations(asked, mounted)) {
         const QString& uuid = drive.destination.volumeUUID;
         const bool isListed = find(project->destinations, uuid);
-        if (DestinationPicker::isFull(drive.volume, need)) {
+        if (DestinationPicker::isFull(drive.volume, needOf(drive.volume))) {
             choice.exclude << drive.volume.mountPath;
             if (isListed && !standIns.contains(uuid)) lacking << drive.volume;
             continue;
@@ -139,7 +158,8 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
     // where the drives are fixed, none joins them: it can only take a place.
     QStringList full;
     for (const VolumeInfo& volume : std::as_const(lacking))
-        if (DestinationPicker::isFull(volume, isFixed && !isEnough ? need : 0)) full << *volume.uuid;
+        if (DestinationPicker::isFull(volume, isFixed && !isEnough ? needOf(volume) : 0))
+            full << *volume.uuid;
     const bool keepsAll = isEnough || (isFixed && standIns.isEmpty() && project->destinations.size() > 1);
     if (keepsAll && full.isEmpty()) return hasDropped;
     choice.count = std::max(wanted, firm + full.size());  // the user may want more copies
@@ -163,14 +183,14 @@ bool AutoDestinations::assign(const TallowmereContext& context, const QueueFacts
         });
     for (const VolumeInfo& volume : chosen) {
         if (find(list, *volume.uuid)) continue;
-        join(list, known(*project, volume), full);
+        join(list, joining(*project, volume), full);
         if (!find(asked.destinations, *volume.uuid) && !away.isEmpty()) list.last().standsInFor = away;
     }
     if (list == project->destinations) return hasDropped;
     bool hasChanged = hasDropped;
     context.projects->mutate(id, [&](Project& stored) {
         if (stored.destinations != project->destinations) return;  // the user has edited the list meanwhile
-        replaceDrives(stored, list);
+        stored.replaceDrives(list);
         hasChanged = true;
     });
     return hasChanged;

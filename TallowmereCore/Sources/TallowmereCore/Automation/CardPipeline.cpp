@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "Automation/CardRun.h"
+#include "Automation/CopiesOnDisk.h"
 #include "Automation/CopyTraces.h"
 #include "Cards/ColorProfile.h"
 #include "Cards/MediaTypes.h"
@@ -210,6 +211,8 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
 
     PreparedCard card{.cardVolume = cardVolume, .cardRoot = cardRoot, .projectID = projectID};
     card.scan = scanCard(cardRoot, patience, cancel.get());
+    if (cardVolume && cardVolume->mountPath == cardRoot)
+        CopiesOnDisk::leaveOut(card.scan, *context->history, cardVolume->uuid);
     card.destinations = context->mountedDestinations(*project);
     QList<QString> roots;
     QList<PreflightDestination> places;
@@ -233,6 +236,7 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
         for (PreflightDestination& place : places) {
             const Need need = needOf(place.volume, card.plan, card.scan, patience);
             place.bytesToWrite = need.missing;
+            card.missing[*place.volume.uuid] = need.missing;
             place.volume.available += need.leftOver;
         }
     const PreflightOptions options{.treatDiskImagesAsSeparateDevices =

@@ -82,18 +82,21 @@ void CardPreparation::prepare(const CardItemPtr& card) {
 
     const CardState& state = card->state();
     const quint64 need = board.notes(card).bytes;
+    const auto missing = state.prepared ? state.prepared->missing : QMap<QString, quint64>();
     const bool wasInterrupted = board.notes(card).interrupted.has_value();
     QSet<QUuid> others;
     for (const CardItemPtr& other : board.items())
         if (other != card && !other->state().isFinished()) others << other->id();
 
     const auto work = [context = board.context, steps = board.steps, facts = board.facts, planned = planned,
-                       pipeline, others, need, project = project->id, id = card->id(), root = state.mountPath,
-                       volume = state.volume, overrides = state.overrides, wasInterrupted] {
+                       pipeline, others, need, missing, project = project->id, id = card->id(),
+                       root = state.mountPath, volume = state.volume, overrides = state.overrides,
+                       wasInterrupted] {
         Outcome outcome;
         // An interrupted copy goes on to its own drives.
-        if (!wasInterrupted)
-            outcome.projectChanged = AutoDestinations::assign(*context, *facts, project, need);
+        outcome.projectChanged = wasInterrupted
+                                     ? AutoDestinations::leaveToCameras(*context, *facts, project)
+                                     : AutoDestinations::assign(*context, *facts, project, need, missing);
         planned->removeIf([&](const auto& entry) { return !others.contains(entry.key()); });
         try {
             outcome.card =

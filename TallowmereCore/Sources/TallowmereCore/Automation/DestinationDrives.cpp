@@ -10,8 +10,8 @@ namespace {
 
 // A drive with room for the card is there that it was planned without, or at another place.
 bool lacksOne(const PreparedCard& card, const QList<MountedDestination>& drives) {
-    const quint64 bytes = card.scan.totalBytes();
     return std::any_of(drives.begin(), drives.end(), [&](const MountedDestination& drive) {
+        const quint64 bytes = card.missing.value(drive.destination.volumeUUID, card.scan.totalBytes());
         const bool hasRoom = drive.volume.available >= Preflight::roomFor(drive.volume, bytes, {});
         return (hasRoom || card.destinations.size() < 2) &&
                std::none_of(card.destinations.begin(), card.destinations.end(),
@@ -22,7 +22,7 @@ bool lacksOne(const PreparedCard& card, const QList<MountedDestination>& drives)
     });
 }
 
-// The user has excluded a drive since the card was planned for it.
+// Since the card was planned for a drive, it was excluded, or has turned out to be a camera's.
 bool usesOneOf(const PreparedCard& card, const QList<QString>& never) {
     return std::any_of(card.destinations.begin(), card.destinations.end(),
                        [&](const MountedDestination& drive) {
@@ -63,20 +63,22 @@ DestinationDrives::DestinationDrives(CardBoard& board, DiskWatcher& watcher,
     : board(board), watcher(watcher), prepareAgain(std::move(prepareAgain)) {}
 
 void DestinationDrives::refreshProtected() {
-    QSet<QString> uuids;
+    QSet<QString> uuids, former;
     for (const Project& project : board.context->projects->projects()) {
         for (const ProjectDestination& drive : project.destinations) uuids << drive.volumeUUID;
-        for (const auto& drive : project.formerDestinations.value_or(QList<ProjectDestination>()))
-            uuids << drive.volumeUUID;
+        for (const ProjectDestination& drive : project.allDrives()) former << drive.volumeUUID;
     }
     // Whoever takes a drive has been told of the clips there.
     SeenCards& seen = board.context->history->seen;
     for (const CardSight& sight : seen.cards())
         if (sight.volumeUUID && uuids.contains(*sight.volumeUUID)) seen.settle(sight.id);
-    // Also those whose copies no longer count.
+    // Also those whose copies no longer count. A camera may have recorded there since.
+    const QSet<QString> ofCameras = board.context->cameraDrives->found();
     const auto copies = board.context->history->copyPathsByVolume();
-    for (auto volume = copies.begin(); volume != copies.end(); ++volume) uuids << volume.key();
+    for (auto volume = copies.begin(); volume != copies.end(); ++volume)
+        (ofCameras.contains(volume.key()) ? former : uuids) << volume.key();
     uuids.remove(QString());
+    DestinationPicker::noteDrives(uuids + former);
     watcher.setProtectedVolumes(uuids);
 }
 
@@ -88,8 +90,7 @@ void DestinationDrives::connected(const QString& volumeUUID) {
 void DestinationDrives::returned(const QString& volumeUUID) {
     const auto project = board.context->projects->active();
     if (!project) return;
-    const QList<ProjectDestination> drives =
-        project->destinations + project->formerDestinations.value_or(QList<ProjectDestination>());
+    const QList<ProjectDestination> drives = project->allDrives();
     if (std::ranges::find(drives, volumeUUID, &ProjectDestination::volumeUUID) != drives.end()) choose();
 }
 
@@ -154,7 +155,8 @@ void DestinationDrives::run(const std::function<Outcome()>& work) {
 void DestinationDrives::finish(const Outcome& outcome) {
     if (outcome.refusal) return setNote(outcome.refusal);
     if (outcome.hasChanged) tellOfChange();
-    const QList<QString> never = board.context->global().neverDestination;
+    const QList<QString> never =
+        board.context->global().neverDestination + board.context->cameraDrives->found().values();
     const auto cards = board.items();
     for (const CardItemPtr& card : cards) {
         const CardState& state = card->state();

@@ -18,6 +18,7 @@ struct PreparedCard {
     CardPlan plan;
     QUuid projectID;
     QList<MountedDestination> destinations;  // in the project's order
+    QMap<QString, quint64> missing;  // bytes, by the UUID of those drives that may have some of it already
     PreflightResult preflight;
     QList<QString> colorProfiles;        // found in the clips; unique and sorted
     qint64 newFiles = 0;                 // new or changed since the card's earlier copy

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Automation/CameraDrives.h"
 #include "Automation/PreparedCard.h"
 #include "Engine/JobStore.h"
 #include "History/History.h"
@@ -28,6 +29,7 @@ public:
     const std::shared_ptr<const Clock> clock;
     const PDFRenderer pdfRenderer;
     const MHLCreator creator;
+    const std::shared_ptr<CameraDrives> cameraDrives = std::make_shared<CameraDrives>();
 
     GlobalSettings global() const;
     void setGlobal(const GlobalSettings& settings);

@@ -267,7 +267,13 @@ bool CheckPhase::cardIsUnchanged() {
     QMap<QString, quint64> expected;
     QMap<QString, quint64> found;
     for (const ScannedFile& file : job.files) expected[file.relativePath] = file.size;
-    for (const ScannedFile& file : scan.files) found[file.relativePath] = file.size;
+    const auto isLeftOut = [&](const QString& path) {
+        return std::ranges::any_of(job.skippedOnSource,
+                                   [&](const QString& folder) { return path.startsWith(folder + u'/'); });
+    };
+    for (const ScannedFile& file : scan.files)
+        if (expected.contains(file.relativePath) || !isLeftOut(file.relativePath))
+            found[file.relativePath] = file.size;
     if (!scan.unreadable.isEmpty()) {
         // A card that cannot be read, or has gone, has not changed.
         const QString path = scan.unreadable.first();

@@ -3,8 +3,10 @@
 #include <mutex>
 #include <tuple>
 
+#include "MHL/OwnCopies.h"
 #include "Planning/QuickCardCheck.h"
 #include "Platform/Mounts.h"
+#include "Support/TimedCall.h"
 #include "Volumes/PhysicalIdentity.h"
 
 namespace {
@@ -17,7 +19,13 @@ constexpr quint64 smallestReserve = 20 * GB;
 constexpr std::chrono::seconds patience(3);
 
 std::mutex cardLock;
-QSet<QString> cardUUIDs;  // guarded by the lock
+QSet<QString> cardUUIDs;  // this and the next are guarded by the lock
+QSet<QString> driveUUIDs;
+
+bool isKnownDrive(const VolumeInfo& volume) {
+    const std::lock_guard guard(cardLock);
+    return volume.uuid && driveUUIDs.contains(*volume.uuid);
+}
 
 // What the system and the history say of it.
 std::optional<LText> knownCardReason(const VolumeInfo& volume) {
@@ -49,14 +57,20 @@ std::optional<LText> knownReason(const VolumeInfo& volume, bool allowDiskImages)
     return std::nullopt;
 }
 
-CardAnswer cardCheck(const VolumeInfo& volume, bool markersOnly = true) {
+CardAnswer cardCheck(const VolumeInfo& volume, bool markersOnly) {
     return quickCardCheckWithTimeout(volume.mountPath, markersOnly, patience);
 }
 
 std::optional<LText> cameraFoldersReason(const VolumeInfo& volume) {
-    if (cardCheck(volume) != CardAnswer::card) return std::nullopt;
+    if (isKnownDrive(volume) || cardCheck(volume, true) != CardAnswer::card) return std::nullopt;
     return text(u"hat oben Kameraordner (z. B. DCIM, PRIVATE, XDROOT) und sieht aus wie eine Karte"_s,
                 u"has camera folders at the top (e.g. DCIM, PRIVATE, XDROOT) and looks like a card"_s);
+}
+
+// Nothing but what this program has handed over. One that does not answer may be.
+bool isForEditors(const VolumeInfo& volume) {
+    return callWithin(patience, [path = volume.mountPath] { return OwnCopies::areOnlyForEditors(path); })
+        .value_or(true);
 }
 
 }  // namespace
@@ -66,9 +80,14 @@ void DestinationPicker::noteCards(const QList<QString>& volumeUUIDs) {
     for (const QString& uuid : volumeUUIDs) cardUUIDs.insert(uuid);
 }
 
+void DestinationPicker::noteDrives(const QSet<QString>& volumeUUIDs) {
+    const std::lock_guard guard(cardLock);
+    driveUUIDs += volumeUUIDs;
+}
+
 bool DestinationPicker::isKnownCard(const QString& volumeUUID) {
     const std::lock_guard guard(cardLock);
-    return cardUUIDs.contains(volumeUUID);
+    return cardUUIDs.contains(volumeUUID) && !driveUUIDs.contains(volumeUUID);
 }
 
 bool DestinationPicker::looksLikeCard(const VolumeInfo& volume) {
@@ -134,11 +153,13 @@ QList<VolumeInfo> DestinationPicker::choose(const Project& project, const QList<
             return drive.volumeUUID == volume.uuid;
         });
         const qsizetype place = choice.fresh.lastIndexOf(*volume.uuid);
-        if (!isOurs && (place < 0 || needsClick(volume) || choice.holdClips.contains(*volume.uuid))) continue;
-        // One that does not answer may be a card. It is only written to when the user has said that it is a
-        // drive.
-        const CardAnswer answer = cardCheck(volume, isOurs);
-        if (answer == CardAnswer::card || (answer == CardAnswer::none && !isOurs)) continue;
+        if (!isOurs) {
+            if (place < 0 || needsClick(volume) || choice.holdClips.contains(*volume.uuid)) continue;
+            // One that does not answer may be a card. It is only written to when the user has said that it is
+            // a drive.
+            const CardAnswer answer = cardCheck(volume, false);
+            if (answer == CardAnswer::card || answer == CardAnswer::none || isForEditors(volume)) continue;
+        }
         const qsizetype age = place < 0 ? std::numeric_limits<qsizetype>::max() : choice.fresh.size() - place;
         const int rank = !isOurs ? 2 : choice.standIns.contains(*volume.uuid) ? 1 : 0;
         taken.append({rank, age, volume});

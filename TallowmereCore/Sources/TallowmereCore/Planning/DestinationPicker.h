@@ -10,8 +10,10 @@
 // main thread where the disk is read.
 namespace DestinationPicker {
 
-// Volumes that were copied as cards are never offered as drives again.
+// Volumes that were copied as cards are never offered as drives again, unless they have taken backups, too:
+// of two disks with the same number, one may be a camera's. Those can always be chosen by a click.
 void noteCards(const QList<QString>& volumeUUIDs);
+void noteDrives(const QSet<QString>& volumeUUIDs);
 bool isKnownCard(const QString& volumeUUID);
 
 // By what the system says of the device; the disk is not read.
@@ -47,7 +49,7 @@ struct Choice {
 };
 
 // The best drives for a project, at most one volume of each drive. A new one with clips on it may be a
-// camera's: it is never among them. Reads the disks.
+// camera's, and one with a hand-over belongs to the editors: they are never among them. Reads the disks.
 QList<VolumeInfo> choose(const Project& project, const QList<VolumeInfo>& volumes, const Choice& choice);
 
 }  // namespace DestinationPicker

@@ -1,5 +1,6 @@
 #include "Projects/Project.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "Support/Text.h"
@@ -22,6 +23,20 @@ const QSet<QString>& FolderTemplates::reportFolderNames() {
 const QList<QString>& FolderTemplates::oldDefaultExtra() {
     static const QList<QString> folders{u"{project}/Projektdateien"_s, u"{project}/Export"_s};
     return folders;
+}
+
+QList<ProjectDestination> Project::allDrives() const {
+    return destinations + formerDestinations.value_or(QList<ProjectDestination>());
+}
+
+void Project::replaceDrives(const QList<ProjectDestination>& drives) {
+    QList<ProjectDestination> former =
+        formerDestinations.value_or(QList<ProjectDestination>()) + destinations;
+    former.removeIf([&](const ProjectDestination& drive) {
+        return std::ranges::find(drives, drive.volumeUUID, &ProjectDestination::volumeUUID) != drives.end();
+    });
+    destinations = drives;
+    formerDestinations = former.isEmpty() ? std::nullopt : std::optional(former);
 }
 
 qint64 Project::peekDayNumber(const QString& day) const {

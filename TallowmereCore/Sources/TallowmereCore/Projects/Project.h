@@ -132,6 +132,10 @@ struct Project {
     void setDestinationMode(DestinationMode mode) { destinationModeRaw = mode; }
     DriveFormat format() const { return driveFormat.value_or(DriveFormat()); }
 
+    QList<ProjectDestination> allDrives() const;  // also the former ones
+    // Whoever leaves the list is remembered.
+    void replaceDrives(const QList<ProjectDestination>& drives);
+
     // The number of a shooting day: the one set by hand, else the one handed out. A new day gets the next
     // number.
     qint64 dayNumber(const QString& day);

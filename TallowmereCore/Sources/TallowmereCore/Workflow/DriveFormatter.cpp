@@ -5,8 +5,9 @@
 #include <QDir>
 #include <QFile>
 
-#include "Cards/MediaTypes.h"
 #include "Files/JSONStore.h"
+#include "MHL/OwnCopies.h"
+#include "Planning/CameraClips.h"
 #include "Planning/DestinationPicker.h"
 #include "Planning/QuickCardCheck.h"
 #include "Platform/Disks.h"
@@ -164,33 +165,44 @@ private:
     // folders of their own, and maybe nobody has copied that yet.
     Refusal searchFolders(DriveFormatter::Content& content, Heartbeat& heart,
                           const CancelToken& cancel) const {
-        QStringList folders{volume.mountPath};
-        bool hasClips = false;
+        struct Folder {
+            QString path;
+            bool isOurs = false;  // handed over to editors, or thrown away
+        };
+        QList<Folder> folders{{volume.mountPath}};
+        QString clip;
         while (!folders.isEmpty()) {
             if (cancel.isCancelled()) return changed();
-            const QString folder = folders.takeLast();
+            const auto [folder, isOurs] = folders.takeLast();
+            const QString below = folder.mid(volume.mountPath.size()) + u'/';
             const auto note = [&](const QString& name) {
-                content << qHash(QString(volume.id() + folder.mid(volume.mountPath.size()) + u'/' + name));
+                content << qHash(QString(volume.id() + below + name));
             };
+            QString first;
+            bool hasNote = false;
             const Subfolders inside(folder, [&](const QString& name) {
                 note(name);
-                const MediaType type = MediaTypes::ofFile(name);
-                hasClips |= type.is(MediaUse::cardClip) || type.is(MediaUse::cardPhoto);
+                hasNote |= name == OwnCopies::handoverNote;
+                if (clip.isEmpty() && first.isEmpty() && CameraClips::isOne(below + name))
+                    first = below + name;
             });
             heart.beat();
+            const bool countsNothing = isOurs || Subfolders::isSystems(folder, volume.mountPath) ||
+                                       (hasNote && OwnCopies::isHandover(folder));
+            if (clip.isEmpty() && !countsNothing) clip = first.mid(1);
             for (const QString& name : inside.names) {
                 if (name.toLower() == QLatin1String("ascmhl")) return holdsBackups();
                 note(name);
-                folders << folder + u'/' + name;
+                folders << Folder{folder + u'/' + name, countsNothing};
             }
             if (inside.error != 0 && !Subfolders::isSystems(folder, volume.mountPath))
                 return unreadable(folder);
         }
-        if (!hasClips) return std::nullopt;
+        if (clip.isEmpty()) return std::nullopt;
         return text(
-            "Auf „%1“ liegen Aufnahmen wie auf einer Karte. Bitte im Finder prüfen und selbst löschen, wenn sie nicht mehr gebraucht werden.",
-            "“%1” holds clips or photos like a card. Check them in Finder and delete them yourself if they are no longer needed.",
-            volume.name);
+            "Auf „%1“ liegen Aufnahmen wie auf einer Karte: %2. Bitte im Finder prüfen und selbst löschen, wenn sie nicht mehr gebraucht werden.",
+            "“%1” holds clips like a card: %2. Check them in Finder and delete them yourself if they are no longer needed.",
+            volume.name, clip);
     }
 
     LText holdsBackups() const {

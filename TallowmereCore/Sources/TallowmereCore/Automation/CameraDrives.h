@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QHash>
+#include <QSet>
+#include <mutex>
+
+#include "Volumes/VolumeInfo.h"
+
+class TallowmereContext;
+
+// Backup drives on which a camera has recorded since somebody chose them: whoever owns the camera may format
+// them there. Such a drive leaves its projects, until somebody chooses it again. Its copies go on counting.
+// Any thread.
+class CameraDrives {
+public:
+    // Looks at what lies at the drive's top, for some seconds at most. What appears there while it stays
+    // connected was not recorded by a camera. One that no project knows is a camera's if it has anything of
+    // that kind. Never on the main thread.
+    bool look(const TallowmereContext& context, const VolumeInfo& drive);
+
+    // The volumes of those that were found, by UUID. They take no backups by themselves.
+    QSet<QString> found() const;
+
+private:
+    struct Answer {
+        quint64 medium = 0;
+        bool isCameras = false;
+    };
+    mutable std::mutex lock;         // guards what follows
+    QHash<QString, Answer> answers;  // of the latest looks, by the volume's UUID
+};
