@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QFile>
+
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
@@ -38,6 +40,7 @@ TEST(QuickCardCheck, SomebodysFilmsAndMusicAreNoCard) {
     };
     for (const auto& [files, answer] : cases) {
         const TemporaryFolder folder;
+        QFile::link(u"nowhere"_s, folder.path(u"link"_s));
         for (const QString& file : files) TestFiles::make(folder.path(), {{file}});
         EXPECT_EQ(quickCardCheck(folder.path(), false), answer) << files.join(u' ').toStdString();
     }

@@ -57,8 +57,10 @@ CardAnswer quickCardCheck(const QString& folder, bool markersOnly) {
     for (fs::recursive_directory_iterator entry(root, options, error), end;
          !error && entry != end && seen < mostEntries; entry.increment(error)) {
         const QString name = nameOf(*entry);
+        std::error_code gone;  // a link may lead nowhere
+        const bool isFolder = entry->is_directory(gone);
         if (name.startsWith(u'.') ||
-            (entry->is_directory(error) && OwnCopies::isHandover(QFile::decodeName(entry->path().c_str())))) {
+            (isFolder && OwnCopies::isHandover(QFile::decodeName(entry->path().c_str())))) {
             entry.disable_recursion_pending();
             continue;
         }
