@@ -126,7 +126,7 @@ TEST_F(CardListTests, WhatIsOpenStaysOpenUntilItIsBackedUpOrHidden) {
         EXPECT_EQ(today() + line(), QStringList("TODAY"));
         EXPECT_EQ(light(), TrafficLight::safe);
         // Fewer drives have it than somebody knows.
-        if (record.driveCount() > 0) {
+        if (history.record(record.id)->driveCount() > 0) {
             change(record, [](CardRecord& card) {
                 for (VerifiedCopy& copy : card.copies) copy.lostAt = currentDate();
             });

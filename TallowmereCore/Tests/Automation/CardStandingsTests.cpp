@@ -53,9 +53,9 @@ TEST_F(CardStandingsTests, ADriveHoldsClipsWhenSomebodyHasSeenThem) {
     const auto holdsClips = [&] { return queue.controller.standings().holdsClips({.uuid = u"CARD"_s}); };
     history.seen.see({.volumeUUID = "CARD", .name = "CARD"});  // it has only come
     EXPECT_FALSE(holdsClips());
-    see({{"1.mov"}}, CardFate::inserted);
+    const CardSight sight = see({{"1.mov"}}, CardFate::inserted);
     EXPECT_TRUE(holdsClips());
-    see({{"1.mov"}}, CardFate::leftOut);
+    history.seen.leaveOut(sight.id, today);
     EXPECT_FALSE(holdsClips());
 }
 

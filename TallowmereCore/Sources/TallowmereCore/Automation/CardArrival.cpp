@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include "Automation/CopiesOnDisk.h"
 #include "Automation/TestProfile.h"
 #include "Files/AppLog.h"
 #include "Planning/CameraClips.h"
@@ -122,8 +123,20 @@ CardArrival::Look CardArrival::lookAt(const TallowmereContext& context, const Di
                                       const QSet<QString>& backupDrives) {
     const QString path = *disk.mountPath;
     Look look{.volume = context.volumes->info(path)};
-    if (!look.volume || !canBeCard(*look.volume, backupDrives)) return look;
+    if (!look.volume) return look;
     const VolumeInfo& volume = *look.volume;
+    const auto findClips = [&](bool isInReader) {
+        const auto clips =
+            CameraClips::find(path, CopiesOnDisk::topFolders(*context.history), patience, isInReader);
+        look.answer = clips ? CardAnswer::noCard : CardAnswer::none;
+        look.clips = clips.value_or(QList<ScannedFile>());
+    };
+    if (volume.uuid && backupDrives.contains(*volume.uuid)) {
+        look.isCameras = context.cameraDrives->look(context, volume);
+        if (look.isCameras) findClips(false);
+        return look;
+    }
+    if (!canBeCard(volume, backupDrives)) return look;
 
     look.answer = quickCardCheckWithTimeout(path, false, patience);
     // Somebody's films and music are never copied without a click. In a card reader, they may be what a
@@ -137,11 +150,8 @@ CardArrival::Look CardArrival::lookAt(const TallowmereContext& context, const Di
     const bool isOfCameras = isCollection ? isKnownCard(volume) : isMadeForCameras(volume);
     if (look.answer == CardAnswer::card && !look.hasMarkers && !isOfCameras) {
         look.answer = CardAnswer::noCard;
-        if (!volume.uuid || !context.global().neverDestination.contains(*volume.uuid)) {
-            const auto clips = CameraClips::find(path, {}, patience);
-            if (!clips) look.answer = CardAnswer::none;
-            look.clips = clips.value_or(QList<ScannedFile>());
-        }
+        if (!volume.uuid || !context.global().neverDestination.contains(*volume.uuid))
+            findClips(isCollection);
         if (look.answer == CardAnswer::none || !look.clips.isEmpty()) return look;
     }
     look.canTakeBackups = look.answer == CardAnswer::noCard && !atLaunch &&
@@ -156,7 +166,8 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
 
     const VolumeInfo& volume = *look.volume;
     const QSet<QString> backupDrives = watcher.protectedVolumes();
-    if (volume.uuid && backupDrives.contains(*volume.uuid)) {
+    if (look.isCameras) drives.projectChanged();
+    if (!look.isCameras && volume.uuid && backupDrives.contains(*volume.uuid)) {
         // Those that were there at launch are planned with, unless they had to wake up first.
         if (!atLaunch || deviceOf(disk).silence) {
             drives.returned(*volume.uuid);
@@ -164,7 +175,7 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
         }
         return noteDrive(disk);
     }
-    if (!canBeCard(volume, backupDrives)) return noteDrive(disk);
+    if (!look.isCameras && !canBeCard(volume, backupDrives)) return noteDrive(disk);
     // It may be a slow card. It is left as it is until it can be told.
     if (look.answer == CardAnswer::none) return lookAgain(disk, atLaunch);
     Device& device = deviceOf(disk);
@@ -240,7 +251,7 @@ void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLau
     QUuid& seen = deviceOf(disk).sight;
     const bool wasThere = atLaunch || watcher.wasMountedBeforeStart(disk);
     if (const auto sight = wasThere ? leftOut(*board.context->history, volume) : std::nullopt) {
-        board.context->history->seen.settle(std::exchange(seen, sight->id));
+        if (seen != sight->id) board.context->history->seen.settle(std::exchange(seen, sight->id));
         card->change([&](CardState& state) {
             state.volume = volume;
             state.sight = sight->id;
@@ -362,9 +373,9 @@ void CardArrival::addManually(const QString& folder) {
             card->change([&](CardState& state) { state.volume = place.volume; });
         const CardState& state = card->state();
         // All of a drive: that is what was seen there.
-        const QUuid sight =
-            board.see(state.volume ? state.volume->uuid : std::nullopt, state.volumeName(),
-                      state.volume ? devices.value(device.value_or(QString())).sight : QUuid());
+        const auto disk = std::ranges::find(board.disks, path, &DiskInfo::mountPath);
+        const QUuid sight = board.see(state.volume ? state.volume->uuid : std::nullopt, state.volumeName(),
+                                      disk == board.disks.end() ? QUuid() : deviceOf(*disk).sight);
         card->change([&](CardState& state) { state.sight = sight; });
         board.insert(card, place.medium);
         preparation.prepare(card);

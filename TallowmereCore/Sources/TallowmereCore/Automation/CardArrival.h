@@ -35,6 +35,7 @@ private:
         std::optional<VolumeInfo> volume;  // none when it does not answer
         CardAnswer answer = CardAnswer::none;
         bool hasMarkers = false;
+        bool isCameras = false;    // a backup drive on which a camera has recorded since
         QList<ScannedFile> clips;  // a camera's, though it is a drive by its make
         bool canTakeBackups = false;
     };

@@ -41,14 +41,21 @@ struct Top {
     QStringList folders;
 };
 
-std::optional<Top> topOf(const QString& volume) {
+using IsClip = bool (*)(const QString& path);
+
+// What a simple recorder may have recorded has the form of somebody's music.
+bool isAnyClip(const QString& path) {
+    return MediaTypes::ofFile(path).is(MediaUse::cardClip);
+}
+
+std::optional<Top> topOf(const QString& volume, IsClip isClip = CameraClips::isOne) {
     Top top;
     bool isRead = true;
     walkFolder(volume, [&](const FolderEntry& entry) {
         isRead &= !entry.path.isEmpty();
         if (entry.name.startsWith(u'.')) return false;
         if (entry.kind == Kind::folder) top.folders << entry.name;
-        if (entry.kind == Kind::file && CameraClips::isOne(entry.name)) top.clips << fileOf(entry, {});
+        if (entry.kind == Kind::file && isClip(entry.name)) top.clips << fileOf(entry, {});
         return false;
     });
     return isRead ? std::optional(top) : std::nullopt;
@@ -59,8 +66,8 @@ bool holdsCopies(const QString& folder) {
     return OwnCopies::isListed(MHLLocation::folder(folder)) || OwnCopies::areOn(folder);
 }
 
-std::optional<QList<ScannedFile>> search(const QString& volume, const QSet<QString>& own) {
-    auto top = topOf(volume);
+std::optional<QList<ScannedFile>> search(const QString& volume, const QSet<QString>& own, IsClip isClip) {
+    auto top = topOf(volume, isClip);
     if (!top) return std::nullopt;
     std::ranges::stable_partition(top->folders,
                                   [](const QString& name) { return isCardMarker(name) || isReel(name); });
@@ -74,7 +81,7 @@ std::optional<QList<ScannedFile>> search(const QString& volume, const QSet<QStri
         int seen = 0;
         walkFolder(folder, [&](const FolderEntry& entry) {
             if (entry.name.startsWith(u'.') || ++seen > left) return false;
-            if (entry.kind == Kind::file && CameraClips::isOne(name + u'/' + entry.path))
+            if (entry.kind == Kind::file && isClip(name + u'/' + entry.path))
                 found << fileOf(entry, name + u'/');
             return entry.kind == Kind::folder && !OwnCopies::isHandover(folder + u'/' + entry.path);
         });
@@ -98,9 +105,10 @@ bool CameraClips::isOne(const QString& path) {
 }
 
 std::optional<QList<ScannedFile>> CameraClips::find(const QString& volume, const QSet<QString>& own,
-                                                    std::chrono::duration<double> limit) {
+                                                    std::chrono::duration<double> limit, bool isInReader) {
     static TimedProbe<QList<ScannedFile>> probe(memoryOfSilence);
-    return probe.ask(volumeKey(volume), limit, [=] { return search(volume, own); });
+    return probe.ask(volumeKey(volume), limit,
+                     [=] { return search(volume, own, isInReader ? isAnyClip : isOne); });
 }
 
 std::optional<QStringList> CameraClips::atTop(const QString& volume, const QSet<QString>& own,

@@ -14,9 +14,10 @@ namespace CameraClips {
 bool isOne(const QString& path);
 
 // The clips at the top of a volume and among the first entries below, always in the same order. `own` are the
-// folders at the top that are known to hold copies of ours.
+// folders at the top that are known to hold copies of ours. In a card reader, what looks like somebody's
+// music may be what a simple recorder has recorded.
 std::optional<QList<ScannedFile>> find(const QString& volume, const QSet<QString>& own,
-                                       std::chrono::duration<double> limit);
+                                       std::chrono::duration<double> limit, bool isInReader = false);
 
 // The names at the very top that a camera has made: of folders and of clips.
 std::optional<QStringList> atTop(const QString& volume, const QSet<QString>& own,
