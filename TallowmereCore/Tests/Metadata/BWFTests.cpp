@@ -49,7 +49,8 @@ protected:
 
 TEST_F(BWFFile, ReadsWhatARecorderWrites) {
     const char* const ixml = R"(<?xml version="1.0"?><BWFXML><SCENE>12A</SCENE><TAKE>3</TAKE><TAPE></TAPE>
-        <SPEED><MASTER_SPEED>24/1</MASTER_SPEED><TIMECODE_RATE>24000/1001</TIMECODE_RATE></SPEED>
+        <SPEED><MASTER_SPEED>24/1</MASTER_SPEED><TIMECODE_RATE>24000/1001</TIMECODE_RATE>
+        <TIMECODE_FLAG>NDF</TIMECODE_FLAG></SPEED>
         <TRACK_LIST><TRACK><NAME>Boom</NAME></TRACK><TRACK><NAME/></TRACK><TRACK/>
         <TRACK><NAME> Lav 1 </NAME></TRACK></TRACK_LIST></BWFXML>)";
     // An odd chunk has a pad byte, and what follows the sound counts too.
@@ -68,6 +69,7 @@ TEST_F(BWFFile, ReadsWhatARecorderWrites) {
     expected.originationTime = "14:03:22";
     expected.timeReference = 1728000000;
     expected.ixmlSpeed = "24000/1001";
+    expected.ixmlTimecodeFlag = "NDF";
     expected.ixmlTrackNames = {"Boom", "Lav 1"};
     expected.ixmlScene = "12A";
     expected.ixmlTake = "3";
@@ -145,6 +147,43 @@ TEST(BWFInfo, CountsOnlyWhatIsThere) {
     info.timeReference = ~quint64(0);
     info.sampleRate = 1;
     EXPECT_EQ(info.startTimecode(25), std::nullopt);
+}
+
+// Most frames begin between two samples there, and recorders write the one before or the nearest.
+TEST(BWFInfo, BeginsAtTheFrameThatWasMeant) {
+    struct Case {
+        double fps;  // as recorders write it
+        int whole, slowed;
+        bool dropFrame;
+    };
+    const Case cases[] = {{23.98, 24, 1001, false},
+                          {23.976, 24, 1001, false},
+                          {24, 24, 1000, false},
+                          {25, 25, 1000, false},
+                          {29.97, 30, 1001, false},
+                          {29.97, 30, 1001, true},
+                          {30000 / 1001.0, 30, 1001, true},
+                          {30, 30, 1000, true},
+                          {59.94, 60, 1001, true}};
+    for (const Case& test : cases)
+        for (const qint64 sampleRate : {44'100, 47'952, 48'000, 48'048, 88'200, 96'000, 192'000})
+            for (const char* text :
+                 {"00:00:00:01", "01:00:00:00", "09:59:59:23", "10:00:00:00", "23:58:59:07"}) {
+                Timecode start = *Timecode::parse(text);
+                start.dropFrame = test.dropFrame;
+                const double sample =
+                    double(start.frames(test.whole) * test.slowed * sampleRate) / (test.whole * 1000);
+                BWFInfo info{.sampleRate = sampleRate};
+                info.ixmlTimecodeFlag = test.dropFrame ? "DF" : "NDF";
+                for (const double written : {std::floor(sample), std::round(sample)}) {
+                    info.timeReference = quint64(written);
+                    EXPECT_EQ(info.startTimecode(test.fps)->description(), start.description())
+                        << test.fps << " at " << sampleRate;
+                }
+                info.timeReference = quint64(std::ceil(sample)) - 1;
+                if (std::ceil(sample) == sample)
+                    EXPECT_NE(info.startTimecode(test.fps), start) << "one sample before";
+            }
 }
 
 }  // namespace

@@ -163,6 +163,9 @@ TEST(ClipMetadataReader, SoundFilesFillWhatIsAbsent) {
         {"5", "x sSPEED=030.000-NDF\r\n", "10:00:00:00"},
         {"025.000-ND", "sSPEED=030", "10:00:00:00"},
         {"1/0", "sspeed=030", "10:00:00:00"},
+        {{}, "x sSPEED=029.970-DF\r\n", "10:00:00;01"},
+        {{}, "x sSPEED=029.970-ND\r\n", "09:59:24:01"},
+        {{}, "x sSPEED=025.000-DF\r\n", "10:00:00:00"},  // nobody counts so at this rate
     };
     for (const Case& test : cases) {
         BWFInfo bwf{.channels = 2, .sampleRate = 48000, .bitsPerSample = 16, .dataBytes = 192000};
@@ -173,6 +176,8 @@ TEST(ClipMetadataReader, SoundFilesFillWhatIsAbsent) {
         ClipMetadataReader::apply(bwf, metadata);
         EXPECT_EQ(metadata.fileTimecode->description(), test.timecode)
             << test.speed.value_or("-").toStdString();
+        // At the usual rate, timecode that drops frames would be another time.
+        EXPECT_EQ(metadata.fps.has_value(), metadata.fileTimecode->dropFrame);
         EXPECT_EQ(metadata.audioSampleRate, 48000);
         EXPECT_EQ(metadata.durationSeconds, 1);
     }

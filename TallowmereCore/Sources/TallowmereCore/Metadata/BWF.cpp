@@ -109,6 +109,7 @@ private:
         };
         info.ixmlSpeed = text("TIMECODE_RATE");
         if (!info.ixmlSpeed) info.ixmlSpeed = text("MASTER_SPEED");
+        info.ixmlTimecodeFlag = text("TIMECODE_FLAG");
         info.ixmlScene = text("SCENE");
         info.ixmlTake = text("TAKE");
         info.ixmlTape = text("TAPE");

@@ -145,7 +145,10 @@ void ClipMetadataReader::apply(const BWFInfo& bwf, ClipMetadata& target) {
     fill(target.audioChannels, bwf.channels);
     if (bwf.sampleRate) fill(target.audioSampleRate, std::optional(double(*bwf.sampleRate)));
     fill(target.durationSeconds, bwf.durationSeconds());
-    fill(target.fileTimecode, bwf.startTimecode(bwfRate(bwf)));
+    const double rate = bwfRate(bwf);
+    const auto start = bwf.startTimecode(rate);
+    fill(target.fileTimecode, start);
+    if (start && start->dropFrame) fill(target.fps, std::optional(rate));  // the usual one drops none
     fill(target.creationDate, originationDate(bwf));
 }
 

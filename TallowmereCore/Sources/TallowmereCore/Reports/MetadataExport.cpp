@@ -75,13 +75,10 @@ QString tracks(const ClipMetadata& meta) {
     return channels < 1 ? u"V"_s : channels == 1 ? u"VA1"_s : u"VA1A2"_s;
 }
 
-// 23.976 and its like are whole rates slowed down by 1000/1001. Cameras round them in different ways.
 QString rateElement(double fps) {
     const double timebase = std::round(std::clamp(fps, 0.0, 1e9));
-    const double distance = std::abs(fps * 1.001 - timebase);
-    const bool isSlowed = distance < 0.01 && distance < std::abs(fps - timebase);
-    return u"<rate><timebase>%1</timebase><ntsc>%2</ntsc></rate>"_s.arg(QString::number(timebase, 'f', 0),
-                                                                        isSlowed ? u"TRUE"_s : u"FALSE"_s);
+    return u"<rate><timebase>%1</timebase><ntsc>%2</ntsc></rate>"_s.arg(
+        QString::number(timebase, 'f', 0), Timecode::isSlowed(fps) ? u"TRUE"_s : u"FALSE"_s);
 }
 
 QString xml(const QString& value) {

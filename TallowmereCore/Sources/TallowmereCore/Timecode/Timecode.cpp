@@ -75,3 +75,8 @@ Timecode Timecode::from(qint64 frames, double fps, bool dropFrame) {
     const qint64 ofDay = qint64((count % day + day) % day);
     return {ofDay / (rate * 3600), ofDay / (rate * 60) % 60, ofDay / rate % 60, ofDay % rate, dropFrame};
 }
+
+bool Timecode::isSlowed(double fps) {
+    const double whole = std::round(fps), distance = std::abs(fps * 1.001 - whole);
+    return distance < 0.01 && distance < std::abs(fps - whole);
+}

@@ -18,6 +18,10 @@ struct Timecode {
     qint64 frames(double fps) const;
     static Timecode from(qint64 frames, double fps, bool dropFrame);
 
+    // Whether a rate is a whole one slowed down by 1000/1001: 23.976 and its like, which devices round in
+    // different ways.
+    static bool isSlowed(double fps);
+
     bool isZero() const { return hh == 0 && mm == 0 && ss == 0 && ff == 0; }
 
     JSON_FIELDS(Timecode, hh, mm, ss, ff, dropFrame)
