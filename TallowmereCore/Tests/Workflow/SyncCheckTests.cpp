@@ -86,6 +86,20 @@ TEST(SyncCheck, PlacesClipsOnTheTimeline) {
     EXPECT_EQ(timeline.noTimecode, QList<QString>({"A001/zero", "A001/none"}));
 }
 
+TEST(SyncCheck, CountsACardOnceThatWasCopiedTwice) {
+    const ClipMetadata clip{.name = "C001", .durationSeconds = 5, .fileTimecode = Timecode{1, 0, 0, 0}};
+    const ClipMetadata other{.name = "C001", .durationSeconds = 5, .fileTimecode = Timecode{9, 0, 0, 0}};
+    CardReport first = report(CardKind::video, {clip, {.name = "C002"}});
+    first.clips[0].hash = "1a";
+    first.clips[1].hash = "2b";
+    CardReport again = first;
+    again.roll = "A001_2";
+    const auto result = SyncCheck::check({first, again, report(CardKind::audio, {other})}, 2);
+    EXPECT_EQ(result.pictureClips, 1);
+    EXPECT_EQ(result.pictureWithoutSound.size(), 1);
+    EXPECT_EQ(result.noTimecode, QList<QString>{"A001/C002"});
+}
+
 TEST(SyncCheck, ListsOnlyPictureWithoutTimecode) {
     const ClipMetadata good{.name = "C001", .durationSeconds = 5, .fileTimecode = Timecode{1, 0, 0, 0}};
     const ClipMetadata bad{.name = "C002"};

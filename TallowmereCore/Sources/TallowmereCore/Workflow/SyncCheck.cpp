@@ -94,7 +94,12 @@ double SyncCheck::timeOfDay(Date date) {
 SyncCheck::Result SyncCheck::check(const QList<CardReport>& reports, double tolerance) {
     QList<Span> picture, sound;
     QList<QString> noTimecode;
-    for (const CardReport& report : reports) {
+    QSet<QString> known;  // checksums: a card may have been copied twice
+    for (CardReport report : reports) {
+        report.clips.removeIf([&](const CardReport::Clip& clip) {
+            const qsizetype before = known.size();
+            return clip.hash && (known << *clip.hash).size() == before;
+        });
         const Timeline timeline = spans(report);
         if (report.kind == CardKind::video) {
             picture << timeline.spans;
