@@ -64,6 +64,17 @@ TEST(ReportHTML, WritesValuesAsPeopleReadThem) {
     EXPECT_TRUE(page.contains("ISO 800 · Daylight · 1/50"));
     EXPECT_TRUE(page.contains("ISO 800 · 5600K · 1/50"));
     EXPECT_TRUE(page.contains("(0:00:00, –)"));
+
+    // Nobody can measure one of the clips. One that is broken has no length.
+    const auto total = [&] {
+        return ReportHTML::card(report).section("Total duration", 1).section("</td>", 0, 0).section('>', -1);
+    };
+    EXPECT_EQ(total(), "0:02:04");
+    report.clips[0].meta.durationSeconds.reset();
+    report.clips[0].test->status = ClipTestStatus::untestable;
+    EXPECT_EQ(total(), "–");
+    report.clips[0].test->status = ClipTestStatus::defective;
+    EXPECT_EQ(total(), "0:02:04");
     EXPECT_TRUE(page.contains("23.976 fps"));
     EXPECT_TRUE(page.contains("(ch 3)"));
 }

@@ -104,11 +104,12 @@ private:
                u"</table>"_s;
     }
 
-    // Of clips that nobody looked at, nothing is known.
+    // Of clips that nobody looked at, or could, nothing is known. A broken one has no length.
     QString duration() const {
         const bool isKnown = report.clips.size() >= report.clipCount &&
                              std::ranges::all_of(report.clips, [](const CardReport::Clip& clip) {
-                                 return clip.meta.durationSeconds || clip.test || clip.meta.wasOpened();
+                                 return clip.meta.durationSeconds ||
+                                        (clip.test && clip.test->status == ClipTestStatus::defective);
                              });
         return fmtDuration(isKnown ? std::optional(report.totalDurationSeconds) : std::nullopt);
     }
