@@ -250,6 +250,15 @@ TEST_F(CardPlannerTest, AKnownCardKeepsWhatItHad) {
     project.name = "Winter";
     EXPECT_EQ(plan().reportComponents.mid(0, 2), QList<QString>({"Film", "DT01_2026-02-01"}));
 
+    // Nor does another template move it.
+    record.copies[0].rollPath = "/media/SSD/" + *record.copies[0].pathInVolume;
+    record.reportFiles = {"/home/anna/Berichte/A009.html",
+                          "/media/SSD/Film/DT01_2026-02-01/Berichte/A009.pdf"};
+    history.upsert(record);
+    project.templates.reports = "Papers";
+    EXPECT_EQ(plan().reportComponents.join('/'), "Film/DT01_2026-02-01/Berichte");
+    record.reportFiles.clear();
+
     // A path to the drive's root, or out of it, is none.
     record.copies = {{.pathInVolume = "/"}};
     record.rollFolder = QList<QString>{"..", "A"};

@@ -14,9 +14,8 @@ std::optional<QString> presentPath(const QString& file, const CardRecord& record
                                    const QList<VolumeInfo>& volumes) {
     if (LocalReports::isLocal(file)) return file;
     for (const VerifiedCopy& copy : record.allCopies()) {
-        const QString below = u'/' + copy.pathInVolume.value_or(QString());
-        if (!copy.volumeUUID || below.size() == 1 || !copy.rollPath.endsWith(below)) continue;
-        const auto path = Paths::below(file, copy.rollPath.chopped(below.size()));
+        const auto drive = copy.volumeUUID ? copy.mountPath() : std::nullopt;
+        const auto path = drive ? Paths::below(file, *drive) : std::nullopt;
         if (!path) continue;
         for (const VolumeInfo& volume : volumes)
             if (volume.uuid == copy.volumeUUID) return volume.mountPath + u'/' + *path;

@@ -12,6 +12,12 @@ bool blocks(const Issue& issue) {
 
 }  // namespace
 
+std::optional<QString> VerifiedCopy::mountPath() const {
+    const QString below = u'/' + pathInVolume.value_or(QString());
+    if (below.size() == 1 || !rollPath.endsWith(below)) return std::nullopt;
+    return rollPath.chopped(below.size());
+}
+
 const QSet<QString>& CardRecord::blockingCodes() {
     static const QSet<QString> codes = IssueCode::forbiddingFormatting();
     return codes;

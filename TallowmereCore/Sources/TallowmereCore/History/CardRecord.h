@@ -46,6 +46,7 @@ struct VerifiedCopy {
     CopyState state() const {
         return lostAt ? CopyState::gone : damagedAt ? CopyState::damaged : CopyState::proved;
     }
+    std::optional<QString> mountPath() const;  // of its drive when the copy was made, if that is known
 
     JSON_FIELDS(VerifiedCopy, volumeUUID, volumeName, physicalIdentity, rollPath, pathInVolume, verifiedAt,
                 mhlFile, damagedAt, lostAt, provedAs)

@@ -123,6 +123,17 @@ QString freeRoll(const QString& fromNames, const CardPlan& plan, const History& 
     return roll;
 }
 
+// Where the card's earlier reports lie on its drives.
+std::optional<QList<QString>> earlierReports(const CardRecord& record) {
+    for (const VerifiedCopy& copy : record.allCopies())
+        for (const QString& file : record.reportFiles) {
+            const auto drive = copy.mountPath();
+            const auto folder = drive ? Paths::below(Paths::parent(file), *drive) : std::nullopt;
+            if (folder && !folder->isEmpty()) return folder->split(u'/');
+        }
+    return std::nullopt;
+}
+
 // As many levels above the card's folder as planned: a card that keeps its earlier folder has its report
 // there, also when the project has another name by now.
 QList<QString> reportsBeside(const QList<QString>& roll, const CardFolders& planned) {
@@ -297,7 +308,8 @@ void CardPlanner::planFolders(CardPlan& plan, const Project& project, const QLis
                         isStopped ? filesOfJobs(*plan.previous) : QList<ScannedFile>());
     const RollFolder decided = RollFolder::decide(folder, plan, overrides, drives);
     plan.rollComponents = decided.components;
-    plan.reportComponents = reportsBeside(decided.components, folders);
+    const auto reports = plan.previous ? earlierReports(*plan.previous) : std::nullopt;
+    plan.reportComponents = reports ? *reports : reportsBeside(decided.components, folders);
     plan.existingRoll = decided.existing;
     plan.resumed = decided.resumed;
     plan.issues << decided.issues;
