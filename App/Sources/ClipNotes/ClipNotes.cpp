@@ -1,30 +1,12 @@
 #include "ClipNotes/ClipNotes.h"
 
 #include "Cards/MediaTypes.h"
-#include "Support/Text.h"
-
-namespace {
-
-bool isClip(const QString& file) {
-    return MediaTypes::ofFile(file).is(MediaUse::copyClip);
-}
-
-}  // namespace
 
 ClipNotes::ClipNotes(const CardRecord& card)
     : stored(card.clipNotes.value_or(QMap<QString, ClipNote>())), notes(stored) {}
 
-QStringList ClipNotes::clips(const CardRecord& card) {
-    QStringList clips;
-    for (const ClipTestResult& clip : card.clipTests) clips << clip.path;
-    if (!clips.isEmpty() && clips.size() >= card.clipCount) return clips;
-    clips.clear();  // somebody has skipped the tests
-    std::copy_if(card.files.keyBegin(), card.files.keyEnd(), std::back_inserter(clips), isClip);
-    std::sort(clips.begin(), clips.end(), Text::precedes);
-    return clips;
-}
-
 bool ClipNotes::hasClips(const CardRecord& card) {
+    const auto isClip = [](const QString& file) { return MediaTypes::ofFile(file).is(MediaUse::copyClip); };
     return !card.clipTests.isEmpty() || std::any_of(card.files.keyBegin(), card.files.keyEnd(), isClip);
 }
 

@@ -8,7 +8,6 @@ public:
     ClipNotes() = default;
     explicit ClipNotes(const CardRecord& card);
 
-    static QStringList clips(const CardRecord& card);  // those that can have notes
     static bool hasClips(const CardRecord& card);
 
     ClipNote of(const QString& clip) const { return notes.value(clip); }

@@ -6,6 +6,7 @@
 #include "Components/Disclosure.h"
 #include "Design/Boxes.h"
 #include "Design/Fmt.h"
+#include "Planning/CardListing.h"
 
 ClipNotesEditor::ClipNotesEditor(bool startsOpen, Button::Kind kind)
     : saveButton(new Button(ui(u"Notizen speichern"_s, u"Save notes"_s), kind, Symbol::none,
@@ -45,7 +46,7 @@ void ClipNotesEditor::display(const CardRecord& record) {
     if (card != record.id) save();
     if (!notes.isEdited()) notes = ClipNotes(record);
     card = record.id;
-    clips = ClipNotes::clips(record);
+    clips = CardListing::clipsOf(record);
     draw();
 }
 

@@ -4,6 +4,7 @@
 
 #include "Components/ListedIssues.h"
 #include "Design/Fmt.h"
+#include "Planning/CardListing.h"
 #include "Stills/Stills.h"
 
 namespace {
@@ -59,9 +60,8 @@ Content::Action check(const RecordInspectorState& state) {
     return action;
 }
 
-Content::Clip clip(const ClipTestResult& test, const QString& stills) {
-    Content::Clip clip{.still = Stills::clipFile(stills, test.path),
-                       .name = QFileInfo(test.path).completeBaseName()};
+Content::Clip clip(const ClipTestResult& test, const QString& still) {
+    Content::Clip clip{.still = still, .name = QFileInfo(test.path).completeBaseName()};
     switch (test.status) {
         case ClipTestStatus::ok:
             clip.result = ui(u"in Ordnung"_s, u"OK"_s);
@@ -106,6 +106,7 @@ RecordInspectorContent recordInspector(const RecordInspectorState& state) {
                                         .drive = copy.volumeName,
                                         .folder = Fmt::path(copy.rollPath, 60),
                                         .isDamaged = copy.damagedAt.has_value()};
-    for (const ClipTestResult& test : record.clipTests) content.clips << clip(test, state.stills);
+    const QHash<QString, QString> stills = Stills::clipFiles(state.stills, CardListing::clipsOf(record));
+    for (const ClipTestResult& test : record.clipTests) content.clips << clip(test, stills[test.path]);
     return content;
 }

@@ -35,13 +35,6 @@ void type(const QWidget& window, const QString& text) {
 
 }  // namespace
 
-TEST(ClipNotes, KnowTheClipsOfACard) {
-    CardRecord record = card();
-    EXPECT_EQ(ClipNotes::clips(record), QStringList({u"a.MXF"_s, u"b.mov"_s}));
-    record.clipTests = {{.path = u"c.crm"_s}, {.path = u"a.MXF"_s}};
-    EXPECT_EQ(ClipNotes::clips(record), QStringList({u"c.crm"_s, u"a.MXF"_s}));
-}
-
 TEST(ClipNotes, TellWhatHasToBeStored) {
     ClipNotes notes(card());
     notes.set(u"b.mov"_s, good);

@@ -84,7 +84,7 @@ protected:
 }  // namespace
 
 TEST_F(ReportRebuildTests, KeepsWhatIsKnownOfTheClips) {
-    const QString still = Stills::clipFile(Stills::cardFolder(record, "Film", {record}), "C1.mov");
+    const QString still = Stills::cardFolder(record, "Film", {record}) + "/C1.jpg";
     TestFiles::write(still, "picture");
     context->history->acknowledge(record.id, record.issues.first().id, "Mia", currentDate());
     ASSERT_TRUE(ReportRebuild::run(*context, record.id));

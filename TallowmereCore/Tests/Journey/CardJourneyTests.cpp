@@ -50,7 +50,7 @@ TEST_F(CardJourney, FromTheCameraToSafeAndBack) {
     EXPECT_EQ(first.clipTests[0].status, ClipTestStatus::ok);
     EXPECT_EQ(first.stillComparisons->size(), 2);
     const QString stills = Stills::cardFolder(first, film.project().name, film.context->history->cards());
-    EXPECT_TRUE(QFile::exists(Stills::clipFile(stills, clip)));
+    EXPECT_TRUE(QFile::exists(Stills::clipFiles(stills, {clip})[clip]));
     EXPECT_TRUE(TestFiles::read(*ReportWriter::dayFolder("Was nun?", "2026-03-01") + "/DT01_A001.ale")
                     .contains("A001C001_260301AB"));
 

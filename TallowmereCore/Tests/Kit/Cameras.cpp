@@ -63,7 +63,7 @@ const QList<Camera::Type>& Camera::Type::all() {
         {.name = "blackmagic",
          .clip = "{roll}_03011200_C{clip}.braw",
          .isCinema = true,
-         .beside = {"{roll}_03011200_C{clip}.sidecar"},
+         .beside = {"{roll}_03011200_C{clip}.sidecar", "Proxy/{roll}_03011200_C{clip}.mp4"},
          .state = "{last}.sidecar"},
         {.name = "dji",
          .clip = "DCIM/100MEDIA/DJI_{number}.MP4",

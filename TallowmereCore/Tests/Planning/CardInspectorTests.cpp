@@ -35,6 +35,11 @@ TEST(CardInspector, KnowsEveryFamily) {
         {{"B007C001_M4/Clip/C0001.mp4"}, CardFamily::sonyXAVCS, 1, "B"},
         {{"A/x_001.r3d", "A/y.braw"}, CardFamily::red, 2},
         {{"A001_08121708_C001.braw"}, CardFamily::braw, 1, "A"},
+        // The camera's small doubles. Of the second clip, it is all that is left.
+        {{"A001_08121708_C001.braw", "Proxy/A001_08121708_C001.mp4", "Proxy/A001_08121708_C002.mp4"},
+         CardFamily::braw,
+         2,
+         "A"},
         {{"A001/Seq/A.0000100.arx", "A001/Seq/A.0000101.arx"}, CardFamily::arri, 1},
         {{"a001c001_240101_r1ab.MOV"}, CardFamily::arri, 1},
         {{"CONTENTS/CLIPS001/x/SC1_A_T1.MXF", "CONTENTS/CLIPS001/x/SC2_A_T3.MXF"}, CardFamily::canon, 2, "A"},

@@ -88,7 +88,8 @@ TEST(ProxyMaker, MakesWhatEditorsCanLinkToTheClip) {
     for (const Case& test : cases) {
         const QString clip = folder.path(test.clip);
         TestClips::make(clip, large, test.options);
-        const QString proxy = ProxyMaker::proxyFile(clip, folder.path("new/Proxy"));
+        const QString proxy =
+            ProxyMaker::proxyFile(QFileInfo(clip).completeBaseName(), folder.path("new/Proxy"));
         EXPECT_EQ(proxy, folder.path("new/Proxy/") + QString(test.clip).left(1) + "_proxy.mov");
         ASSERT_TRUE(ProxyMaker::make(clip, proxy, test.size));
         const ClipMetadata made = MediaInspector::read(proxy);

@@ -40,4 +40,19 @@ TEST(ClipAnalysis, TellsAllOfAClip) {
     EXPECT_FALSE(analyse(folder, "missing.R3D"));
 }
 
+// Nobody but its maker can decode the clip. The camera has also written a small one.
+TEST(ClipAnalysis, TakesThePictureOfTheCamerasDouble) {
+    const TemporaryFolder folder;
+    TestClips::make(folder.path("A001.mov"), "-c:v prores_ks");
+    TestFiles::write(
+        folder.path("A001.braw"),
+        TestFiles::read(folder.path("A001.mov")).replace("apcn", "brxq").replace("apch", "brxq"));
+    EXPECT_FALSE(analyse(folder, "A001.braw")->still);
+    TestClips::make(folder.path("Proxy/A001.mp4"), "-c:v libx264");
+    const auto clip = analyse(folder, "A001.braw");
+    EXPECT_EQ(clip->test.status, ClipTestStatus::untestable);
+    EXPECT_EQ(clip->metadata.durationSeconds, 2);
+    EXPECT_EQ(QImage::fromData(clip->still.value_or(QByteArray())).size(), QSize(320, 180));
+}
+
 }  // namespace

@@ -168,7 +168,20 @@ TEST(Stills, TwoCardsOfOneRollHaveTheirOwnFolders) {
     const QString own = folderOf(second, cards);
     EXPECT_TRUE(own.startsWith(root + u"2026-03-01/Standbilder/A001 "_s));
     EXPECT_EQ(folderOf(second, {first}), own) << "before the history knows it";
-    EXPECT_EQ(Stills::clipFile(own, u"Clip/A001C001.MXF"_s), own + u"/A001C001.jpg"_s);
+}
+
+TEST(Stills, TwoClipsOfOneNameHaveTheirOwnFiles) {
+    const std::pair<const char*, const char*> clips[] = {
+        {"101MEDIA/MVI_0001.MOV", "/card/MVI_0001_3.jpg"},  // "_2" has a clip of its own
+        {"100MEDIA/MVI_0001.MOV", "/card/MVI_0001.jpg"},
+        {"100MEDIA/MVI_0001.WAV", "/card/MVI_0001.jpg"},  // the sound to the first
+        {"101MEDIA/MVI_0001_2.MOV", "/card/MVI_0001_2.jpg"},
+        {"102MEDIA/mvi_0001.MOV", "/card/mvi_0001_4.jpg"},
+    };
+    QStringList paths;
+    for (const auto& [clip, file] : clips) paths << clip;
+    const auto files = Stills::clipFiles(u"/card"_s, paths);
+    for (const auto& [clip, file] : clips) EXPECT_EQ(files[clip], file);
 }
 
 }  // namespace

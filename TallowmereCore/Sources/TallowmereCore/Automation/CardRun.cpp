@@ -404,14 +404,16 @@ void CardRun::keepFacts() {
     if (const auto before = LocalReports::cardReport(record))
         for (const CardReport::Clip& clip : before->clips)
             if (same.contains(clip.meta.path)) known[clip.meta.path] = clip.meta;
+    QStringList paths;
     for (const ClipRef& clip : plan.card.clips) {
+        paths << clip.mediaPath;
         ClipMetadata facts = known.value(clip.mediaPath, ClipMetadataReader::listed(clip));
         facts.cameraName = plan.cameraName;
         if (!facts.model && !plan.model.isEmpty()) facts.model = plan.model;
         clips.metadata << facts;
     }
-    clips.stills =
-        Stills::saved(Stills::cardFolder(record, project->name, context->history->cards()), known.keys());
+    clips.stills = Stills::saved(Stills::cardFolder(record, project->name, context->history->cards()), paths);
+    clips.stills.removeIf([&](const auto& still) { return !known.contains(still.key()); });
 }
 
 QList<Issue> CardRun::issuesOf(const ClipStage::Result& verdicts) const {

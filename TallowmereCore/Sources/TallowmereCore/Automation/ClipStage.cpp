@@ -188,7 +188,9 @@ bool ClipStage::isThere(const QString& folder, const std::optional<QString>& vol
 
 ClipStage::Result ClipStage::collect() {
     Result result;
-    QStringList unknown;
+    QStringList paths, unknown;
+    for (const ClipRef& clip : clips) paths << clip.mediaPath;
+    const QHash<QString, QString> stillFiles = Stills::clipFiles(stillsFolder, paths);
     for (qsizetype i = 0; i < clips.size(); ++i) {
         if (unanswered[size_t(i)] || (isStuck && i >= next)) unknown << clips[i].name;
         if (!results[size_t(i)]) continue;
@@ -197,7 +199,7 @@ ClipStage::Result ClipStage::collect() {
         result.tests << clip.test;
         if (clip.still) {
             result.stills[clip.metadata.path] = *clip.still;
-            saveStill(clip.metadata, *clip.still);
+            saveStill(stillFiles[clip.metadata.path], *clip.still);
         }
         if (clip.test.status == ClipTestStatus::defective) result.issues << defect(clips[i].name, clip.test);
     }
@@ -211,8 +213,7 @@ ClipStage::Result ClipStage::collect() {
     return result;
 }
 
-void ClipStage::saveStill(const ClipMetadata& clip, const QByteArray& jpeg) const {
-    const QString file = Stills::clipFile(stillsFolder, clip.path);
+void ClipStage::saveStill(const QString& file, const QByteArray& jpeg) const {
     try {
         QDir().mkpath(stillsFolder);
         WholeFile::save(HeldFolder(stillsFolder), Paths::name(file), jpeg);

@@ -48,7 +48,7 @@ private:
     void report(const std::optional<QString>& file);
 
     Result collect();
-    void saveStill(const ClipMetadata& clip, const QByteArray& jpeg) const;
+    void saveStill(const QString& file, const QByteArray& jpeg) const;
     void compareStills(Result& result) const;
     std::optional<StillComparison> compare(const ClipRef& clip, const QString& position,
                                            double fraction) const;

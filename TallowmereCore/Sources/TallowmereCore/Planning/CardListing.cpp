@@ -7,6 +7,7 @@
 #include "Cards/MediaTypes.h"
 #include "Support/IssueCode.h"
 #include "Support/Paths.h"
+#include "Support/Text.h"
 
 namespace {
 
@@ -41,13 +42,35 @@ QStringList clipFolders(const ScanResult& scan, const QString& system) {
 }
 
 // Where Sony's cameras put the small doubles of the clips in these folders.
-bool holdsDoubles(const QString& folder, const QStringList& clipFolders) {
+bool holdsSonyDoubles(const QString& folder, const QStringList& clipFolders) {
     const QString path = folder.toLower();
     if (Paths::name(path) == u"sub")
         return std::ranges::any_of(clipFolders, [&](const QString& clips) {
             return Paths::parent(clips).toLower() == Paths::parent(path);
         });
     return path == u"pxroot/clip" || path.endsWith(u"/pxroot/clip");
+}
+
+// Blackmagic's cameras put them into a folder beside the clips, with the same names. One whose clip is gone
+// is all that is left of it.
+QSet<QString> doublesBesideClips(const ScanResult& scan) {
+    const auto isProxyFolder = [](const QString& folder) {
+        return Paths::name(folder).toLower() == u"proxy";
+    };
+    const auto nameIn = [](const QString& folder, const ScannedFile& file) {
+        return (folder + u'/' + baseName(file)).toLower();
+    };
+    QSet<QString> doubles, clips;
+    if (std::ranges::none_of(scan.directories, isProxyFolder)) return doubles;
+    for (const ScannedFile& file : scan.files)
+        if (file.size > 0 && MediaTypes::ofFile(file.relativePath).is(MediaUse::cardClip))
+            clips << nameIn(Paths::parent(file.relativePath), file);
+    for (const ScannedFile& file : scan.files) {
+        const QString folder = Paths::parent(file.relativePath);
+        if (isProxyFolder(folder) && clips.contains(nameIn(Paths::parent(folder), file)))
+            doubles << file.relativePath;
+    }
+    return doubles;
 }
 
 bool beginsOrHolds(const QString& path, const QString& folder) {
@@ -80,6 +103,25 @@ CardListing::CardListing(const ScanResult& scan) {
     QList<ClipRef> sorted;
     for (const auto& [path, place] : std::as_const(order)) sorted << clips[place];
     clips = sorted;
+}
+
+QStringList CardListing::clipsOf(const CardRecord& record) {
+    QStringList clips;
+    for (const ClipTestResult& test : record.clipTests) clips << test.path;
+    if (!clips.isEmpty() && clips.size() >= record.clipCount) return clips;
+    ScanResult card;
+    QSet<QString> folders;
+    for (auto file = record.files.begin(); file != record.files.end(); ++file) {
+        card.files << ScannedFile{.relativePath = file.key(), .size = *file};
+        folders << Paths::parent(file.key());
+    }
+    card.directories = folders.values();
+    QSet<QString> all(clips.begin(), clips.end());
+    const CardListing listing(card);
+    for (const ClipRef& clip : listing.clips) all << clip.mediaPath;
+    clips = all.values();
+    std::ranges::sort(clips, Text::precedes);
+    return clips;
 }
 
 void CardListing::readSonyClips(const ScanResult& scan, const QString& clipFolder, const QString& extension) {
@@ -195,13 +237,14 @@ void CardListing::readOtherClips(const ScanResult& scan, const QStringList& sony
     static const QSet<QString> media = MediaTypes::extensions(MediaUse::cardClip);
     QSet<QString> known;
     for (const ClipRef& clip : std::as_const(clips)) known << clip.mediaPath;
-    QList<ScannedFile> others = scan.files;
+    doubles = doublesBesideClips(scan);
     if (!known.isEmpty())
+        for (const ScannedFile& file : scan.files)
+            if (holdsSonyDoubles(Paths::parent(file.relativePath), sonyFolders)) doubles << file.relativePath;
+    QList<ScannedFile> others = scan.files;
+    if (!known.isEmpty() || !doubles.isEmpty())
         others.removeIf([&](const ScannedFile& file) {
-            if (known.contains(file.relativePath)) return true;
-            if (!holdsDoubles(Paths::parent(file.relativePath), sonyFolders)) return false;
-            doubles << file.relativePath;
-            return true;
+            return known.contains(file.relativePath) || doubles.contains(file.relativePath);
         });
     const QList<ClipRef> found = CinemaFormats::clips(others, media);
     clips += found;

@@ -115,8 +115,8 @@ LUT LUT::load(const QString& file) {
     return lut;
 }
 
-QString ProxyMaker::proxyFile(const QString& clip, const QString& folder) {
-    return u"%1/%2_proxy.mov"_s.arg(folder, QFileInfo(clip).completeBaseName());
+QString ProxyMaker::proxyFile(const QString& clipName, const QString& folder) {
+    return u"%1/%2_proxy.mov"_s.arg(folder, clipName);
 }
 
 bool ProxyMaker::make(const QString& clip, const QString& output, Size size, const std::optional<LUT>& lut,

@@ -34,7 +34,7 @@ struct LUT {
     static LUT load(const QString& file);
 };
 
-QString proxyFile(const QString& clip, const QString& folder);
+QString proxyFile(const QString& clipName, const QString& folder);
 
 // True when a proxy was written, false when the file was there already. Throws ProxyError, or TMError::io
 // when the folder cannot be made or written. `volume` says which drive the output belongs on, if it is one.

@@ -2,13 +2,14 @@
 
 #include <errno.h>
 
-#include <QFileInfo>
 #include <QPointer>
 #include <QStandardPaths>
 #include <deque>
 #include <thread>
 
+#include "Cards/ClipFileNames.h"
 #include "Cards/MediaTypes.h"
+#include "Planning/CardListing.h"
 #include "Platform/DriveReader.h"
 #include "Platform/Host.h"
 #include "Platform/Mounts.h"
@@ -17,7 +18,6 @@
 #include "Reports/ReportWriter.h"
 #include "Support/MainThread.h"
 #include "Support/Paths.h"
-#include "Support/Text.h"
 #include "Support/TimedCall.h"
 
 namespace {
@@ -36,34 +36,12 @@ struct Task {
     std::optional<QString> drive;  // where the clip lies
 };
 
-VolumeFolder::Volume volumeOf(const VerifiedCopy& copy) {
-    VolumeFolder::Volume volume{.uuid = copy.volumeUUID};
-    if (copy.pathInVolume && copy.rollPath.endsWith(u'/' + *copy.pathInVolume))
-        volume.mountPath = copy.rollPath.chopped(copy.pathInVolume->size() + 1);
-    return volume;
-}
-
 // The clips' paths below the roll folder.
-QList<QString> clipsOf(const CardRecord& record) {
-    QList<QString> clips;
-    for (const ClipTestResult& test : record.clipTests) clips << test.path;
-    if (!clips.isEmpty() && clips.size() >= record.clipCount) return clips;
-    clips.clear();  // somebody has skipped the tests
-    for (const QString& path : record.files.keys())
-        if (MediaTypes::ofFile(path).is(MediaUse::proxy)) clips << path;
+QStringList clipsOf(const CardRecord& record) {
+    QStringList clips = CardListing::clipsOf(record);
+    if (record.clipTests.isEmpty())
+        clips.removeIf([](const QString& clip) { return !MediaTypes::ofFile(clip).is(MediaUse::proxy); });
     return clips;
-}
-
-// Clips of one name lie in several folders of a card when its camera began again at 0001.
-QString ownProxyFile(const QString& clip, const QString& folder, QSet<QString>& taken) {
-    const auto key = [](const QString& file) { return Text::composed(file).toLower(); };
-    const QString usual = ProxyMaker::proxyFile(clip, folder);
-    if (MediaTypes::ofFile(clip).is(MediaUse::undecodable)) return usual;  // there will be none
-    QString file = usual;
-    for (int number = 2; taken.contains(key(file)); ++number)
-        file = ProxyMaker::proxyFile(u"%1_%2."_s.arg(QFileInfo(clip).completeBaseName()).arg(number), folder);
-    taken << key(file);
-    return file;
 }
 
 QString lineOf(const Task& task, const std::exception& error) {
@@ -170,14 +148,14 @@ std::optional<QString> ProxyQueue::add(const CardRecord& record, const Project& 
     const auto drive = Mounts::driveRoot(copy.rollPath);
     const auto size = fromRawValue<ProxyMaker::Size>(project.proxySizeRaw.value_or(QString()));
 
-    QSet<QString> files;
+    const QStringList clips = clipsOf(record);
+    const QHash<QString, QString> names = ClipFileNames::of(clips);
     const std::lock_guard guard(state->lock);
-    for (const QString& path : clipsOf(record)) {
-        const QString clip = copy.rollPath + u'/' + path;
-        state->tasks.push_back({clip, ownProxyFile(clip, folder, files), size.value_or(ProxyMaker::Size::hd),
-                                lut, record.roll, copy.rollPath, volumeOf(copy),
+    for (const QString& path : clips)
+        state->tasks.push_back({copy.rollPath + u'/' + path, ProxyMaker::proxyFile(names[path], folder),
+                                size.value_or(ProxyMaker::Size::hd), lut, record.roll, copy.rollPath,
+                                VolumeFolder::Volume{copy.mountPath(), copy.volumeUUID},
                                 project.proxyOnDrive.value_or(false), drive});
-    }
     if (state->tasks.empty()) return std::nullopt;
     state->publish([waiting = int(state->tasks.size())](ProxyQueue& queue) { queue.waiting_ = waiting; });
     if (!std::exchange(state->isRunning, true)) {

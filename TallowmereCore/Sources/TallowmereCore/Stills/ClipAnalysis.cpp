@@ -25,8 +25,11 @@ std::optional<ClipAnalysis> ClipAnalysis::of(const ClipRef& clip, const QString&
     if (!test) return std::nullopt;
 
     QImage picture = answers.picture;
-    if (answers.isPictureUndecodable)
-        picture = Stills::ffmpegStill(file, 0.5, options.stillsMaxSize, cancel).value_or(QImage());
+    if (answers.isPictureUndecodable) {
+        const auto small = Stills::cameraDouble(file);
+        const auto grab = small ? Stills::avStillOnly : Stills::ffmpegStill;
+        picture = grab(small.value_or(file), 0.5, options.stillsMaxSize, cancel).value_or(QImage());
+    }
     if (!picture.isNull()) still = Stills::jpegData(picture, options.stillsMaxSize);
     if (test->status == ClipTestStatus::defective) still.reset();
 

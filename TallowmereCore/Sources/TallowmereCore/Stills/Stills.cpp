@@ -8,6 +8,8 @@
 #include <QStandardPaths>
 #include <cmath>
 
+#include "Cards/ClipFileNames.h"
+#include "Cards/MediaTypes.h"
 #include "Files/AppPaths.h"
 #include "Files/WholeFile.h"
 #include "MediaHelper/MediaFormats.h"
@@ -149,6 +151,14 @@ std::optional<QString> Stills::cameraThumbnailFile(const QString& clip) {
     return thumbnailIn(folder, clipName);
 }
 
+std::optional<QString> Stills::cameraDouble(const QString& clip) {
+    const QString folder = Paths::parent(clip) + u"/Proxy"_s, name = QFileInfo(clip).completeBaseName();
+    for (const QString& file : namesIn(folder, false))
+        if (MediaTypes::ofFile(file).kind == FileKind::video && QFileInfo(file).completeBaseName() == name)
+            return folder + u'/' + file;
+    return std::nullopt;
+}
+
 StillComparison Stills::compare(const QString& clip, const QList<Location>& locations,
                                 const QString& outputFolder, double fraction, const CancelToken* cancel) {
     StillComparison comparison{.clip = clip};
@@ -234,16 +244,19 @@ QString Stills::cardFolder(const CardRecord& card, const QString& projectName,
     return folder.value_or(ReportWriter::localRoot()) + u"/Standbilder/"_s + roll;
 }
 
-QString Stills::clipFile(const QString& cardFolder, const QString& clipPath) {
-    return cardFolder + u'/' + QFileInfo(clipPath).completeBaseName() + u".jpg"_s;
+QHash<QString, QString> Stills::clipFiles(const QString& cardFolder, const QStringList& clips) {
+    QHash<QString, QString> files = ClipFileNames::of(clips);
+    for (QString& name : files) name = cardFolder + u'/' + name + u".jpg"_s;
+    return files;
 }
 
-QMap<QString, QByteArray> Stills::saved(const QString& cardFolder, const QStringList& clipPaths) {
+QMap<QString, QByteArray> Stills::saved(const QString& cardFolder, const QStringList& clips) {
     constexpr qint64 largest = 20'000'000;
     QMap<QString, QByteArray> stills;
-    for (const QString& clip : clipPaths) {
+    const QHash<QString, QString> files = clipFiles(cardFolder, clips);
+    for (const QString& clip : clips) {
         try {
-            stills[clip] = readFile(clipFile(cardFolder, clip), largest);
+            stills[clip] = readFile(files[clip], largest);
         } catch (const TMError&) {  // a clip without a picture
         }
     }

@@ -38,6 +38,8 @@ std::optional<QString> ffmpegPath();
 std::optional<QByteArray> clipThumbnail(const QString& clip, int maxSize,
                                         const CancelToken* cancel = nullptr);
 std::optional<QString> cameraThumbnailFile(const QString& clip);
+// The small double that the camera has made of a clip, in the folder "Proxy" beside it.
+std::optional<QString> cameraDouble(const QString& clip);
 
 // The same frame from several files that should be equal. Every location needs a name of its own, and a frame
 // of each is written to the folder.
@@ -61,9 +63,9 @@ QString sanitize(const QString& name);
 // Where the stills of a card lie, for all who write or show them. `cards` are all cards of the history: of
 // two cards with one roll on one day, the later has a folder of its own.
 QString cardFolder(const CardRecord& card, const QString& projectName, const QList<CardRecord>& cards);
-// The still of one clip there.
-QString clipFile(const QString& cardFolder, const QString& clipPath);
-// Those of these clips that lie there, by the clip's path.
-QMap<QString, QByteArray> saved(const QString& cardFolder, const QStringList& clipPaths);
+// Where those of all its clips lie there, by the clips' paths.
+QHash<QString, QString> clipFiles(const QString& cardFolder, const QStringList& clips);
+// Those that are there.
+QMap<QString, QByteArray> saved(const QString& cardFolder, const QStringList& clips);
 
 }  // namespace Stills
