@@ -16,6 +16,13 @@ TEST(CardListing, KnowsTheClipsOfARecord) {
     record.clipTests = {{.path = clips[1]}};
     EXPECT_EQ(CardListing::clipsOf(record), clips) << "one took too long";
 
+    const CardRecord frames{.files = {{u"A001/Seq/A.0000100.arx"_s, 0},
+                                      {u"A001/Seq/A.0000101.arx"_s, 9},
+                                      {u"A001/Seq/A.0000102.arx"_s, 9},
+                                      {u"A001/Seq2/A.0000100.arx"_s, 9}}};
+    EXPECT_EQ(CardListing::clipsOf(frames),
+              QStringList({u"A001/Seq/A.0000101.arx"_s, u"A001/Seq2/A.0000100.arx"_s}));
+
     // All were tested, and their order stays.
     record.clipTests = {{.path = u"c.crm"_s}, {.path = u"a.MXF"_s}};
     EXPECT_EQ(CardListing::clipsOf(record), QStringList({u"c.crm"_s, u"a.MXF"_s}));

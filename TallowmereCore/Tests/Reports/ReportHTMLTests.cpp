@@ -67,8 +67,10 @@ TEST(ReportHTML, WritesValuesAsPeopleReadThem) {
 
     // Nobody can measure one of the clips. One that is broken has no length.
     const auto total = [&] {
-        return ReportHTML::card(report).section("Total duration", 1).section("</td>", 0, 0).section('>', -1);
+        return ReportHTML::card(report).section("Total duration", 1).section("</td>", 1, 1).section('>', -1);
     };
+    EXPECT_EQ(total(), "–") << "most clips are not in the report";
+    report.clipCount = 2;
     EXPECT_EQ(total(), "0:02:04");
     report.clips[0].meta.durationSeconds.reset();
     report.clips[0].test->status = ClipTestStatus::untestable;

@@ -48,6 +48,7 @@ TEST(ClipAnalysis, TakesThePictureOfTheCamerasDouble) {
         folder.path("A001.braw"),
         TestFiles::read(folder.path("A001.mov")).replace("apcn", "brxq").replace("apch", "brxq"));
     EXPECT_FALSE(analyse(folder, "A001.braw")->still);
+    TestFiles::make(folder.path(), {{"Proxy/"}});
     TestClips::make(folder.path("Proxy/A001.mp4"), "-c:v libx264");
     const auto clip = analyse(folder, "A001.braw");
     EXPECT_EQ(clip->test.status, ClipTestStatus::untestable);

@@ -73,6 +73,15 @@ QSet<QString> doublesBesideClips(const ScanResult& scan) {
     return doubles;
 }
 
+// "A001C001.0000100.arx" without its number.
+std::optional<QStringView> nameOfFrames(const QString& path) {
+    const auto isFrame = [&](const QString& type) { return path.endsWith(type, Qt::CaseInsensitive); };
+    if (!isFrame(u".ari"_s) && !isFrame(u".arx"_s) && !isFrame(u".dng"_s)) return std::nullopt;
+    QStringView name = QStringView(path).chopped(4);
+    while (!name.isEmpty() && name.back().isDigit()) name.chop(1);
+    return name;
+}
+
 bool beginsOrHolds(const QString& path, const QString& folder) {
     return path.startsWith(folder) || path.contains(u'/' + folder);
 }
@@ -111,7 +120,11 @@ QStringList CardListing::clipsOf(const CardRecord& record) {
     if (!clips.isEmpty() && clips.size() >= record.clipCount) return clips;
     ScanResult card;
     QSet<QString> folders;
+    QStringView series;
     for (auto file = record.files.begin(); file != record.files.end(); ++file) {
+        // Of a clip's many thousand frames, the first tells enough.
+        if (const auto name = nameOfFrames(file.key()))
+            if (*file == 0 || std::exchange(series, *name) == *name) continue;
         card.files << ScannedFile{.relativePath = file.key(), .size = *file};
         folders << Paths::parent(file.key());
     }
