@@ -2,6 +2,7 @@
 
 #include "Planning/DestinationPicker.h"
 #include "Platform/Disks.h"
+#include "Platform/FailedMounts.h"
 #include "Support/InBackground.h"
 
 namespace {
@@ -86,10 +87,14 @@ void DriveList::refreshVolumes() {
             if (DestinationPicker::isCandidate(volume, context->treatDiskImagesAsSeparateDevices(), never))
                 listing.candidates << *volume.uuid;
         }
-        for (const VolumeInfo& volume : known)
-            if (!paths.contains(volume.mountPath) &&
+        for (const VolumeInfo& volume : known) {
+            if (paths.contains(volume.mountPath)) continue;
+            const auto mount = Mounts::holding(volume.mountPath);
+            // One that could not write something can still be ejected.
+            if ((mount && FailedMounts::contains(*mount)) ||
                 Disks::current()->isMounted(volume.mountPath, volume.uuid))
                 listing.stillMounted << volume.mountPath;
+        }
         return listing;
     };
     inBackground(this, list, [this](Listing listing) {

@@ -3,6 +3,7 @@
 #include <QDir>
 #include <mutex>
 
+#include "Platform/FailedMounts.h"
 #include "Platform/LinuxDisks.h"
 #include "Platform/Mounts.h"
 
@@ -26,6 +27,8 @@ void Disks::use(std::shared_ptr<Disks> disks) {
 
 bool Disks::isMounted(const QString& mountPath, const std::optional<QString>& volumeUUID) {
     const QString path = QDir::cleanPath(mountPath);
+    const auto holding = Mounts::holding(path);
+    if (holding && FailedMounts::contains(*holding)) return false;
     QString device;
     for (const DiskInfo& disk : all())
         if (disk.mountPath == path) device = disk.name;

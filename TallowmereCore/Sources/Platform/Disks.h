@@ -56,7 +56,8 @@ public:
     QList<DiskInfo> on(const QString& disk);
 
     // Whether this very volume is mounted there, and its drive is still connected: one that was pulled out
-    // leaves its folder, and maybe its mount. Without a UUID, whatever is mounted there counts.
+    // leaves its folder, and maybe its mount. One that could not write something has to be mounted anew first
+    // (FailedMounts). Without a UUID, whatever is mounted there counts.
     bool isMounted(const QString& mountPath, const std::optional<QString>& volumeUUID);
 
     // Watches until the result is let go, which no event may do.

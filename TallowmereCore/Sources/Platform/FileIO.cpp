@@ -14,6 +14,7 @@
 
 #include <QFile>
 
+#include "Platform/FailedMounts.h"
 #include "Platform/Mounts.h"
 
 bool FileIO::setDirect(int fd, bool on) {
@@ -30,7 +31,7 @@ void FileIO::dropCache(int fd, qint64 offset, qint64 length) {
     posix_fadvise(fd, offset, length, POSIX_FADV_DONTNEED);
 }
 
-bool FileIO::dropDeviceCache(const QString& path) {
+bool FileIO::dropDeviceCache(const QString& path, bool isWritten) {
     const QByteArray name = QFile::encodeName(path);
     struct statfs info;
     if (statfs(name.constData(), &info) != 0) return false;
@@ -42,7 +43,7 @@ bool FileIO::dropDeviceCache(const QString& path) {
     // Only clean pages can be dropped: first the program's own buffers, then the device's.
     const int folder = open(name.constData(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
     if (folder >= 0) {
-        fsync(folder);
+        if (fsync(folder) != 0 && isWritten) FailedMounts::note(folder, errno);
         close(folder);
     }
     const int device = open(QFile::encodeName(mount->source).constData(), O_RDONLY | O_CLOEXEC);

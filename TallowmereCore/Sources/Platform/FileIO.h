@@ -15,7 +15,9 @@ void dropCache(int fd, qint64 offset = 0, qint64 length = 0);
 // File systems that run as a program read their device through the device's own cache, which direct transfers
 // do not bypass. Empties it for the device that holds a path, so that the next read comes from the medium.
 // True when nothing is left to drop; false when that is not allowed, which the caller notes in the log.
-bool dropDeviceCache(const QString& path);
+// Everything is flushed first, and an error is told once: on a drive that is written to, it counts
+// (FailedMounts). A card is only read, and shall be copied as long as it can be.
+bool dropDeviceCache(const QString& path, bool isWritten);
 
 // Renames without replacing: 0 or the error number.
 int renameNoReplace(const QString& from, const QString& to);

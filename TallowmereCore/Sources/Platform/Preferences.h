@@ -33,6 +33,7 @@ namespace Preferences {
 constexpr Preference<bool> automationOn{u"automation.on", true};  // cards start by themselves …
 constexpr Preference<qint64> automationCountdown{u"automation.countdown", 10};  // … after so many seconds
 constexpr Preference<bool> automationReadOnlyMount{u"automation.readOnlyMount", true};
+constexpr Preference<QStringList> drivesFailedMounts{u"drives.failedMounts"};  // see FailedMounts
 constexpr Preference<bool> maintenanceIdleCheck{u"maintenance.idleCheck", true};
 
 constexpr Preference<QString> userName{u"user.name"};        // without it, the name of the login

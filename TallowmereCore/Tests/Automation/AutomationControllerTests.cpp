@@ -8,6 +8,7 @@
 #include "Automation/ChangedFiles.h"
 #include "Automation/QueueThreads.h"
 #include "Cards/ShootDay.h"
+#include "Engine/JobRecorder.h"
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
 #include "Kit/TestDrive.h"
@@ -314,11 +315,18 @@ TEST(AutomationController, PlansWithADriveThatWokeUpLate) {
     slow.mountPath = u"/media/FILM_B"_s;
     slow.uuid = u"SLOW"_s;
     queue.context->projects->mutate(queue.project.id, [&](Project& project) {
-        project.destinations << ProjectDestination{.volumeUUID = *slow.uuid};
+        project.destinations << ProjectDestination{.volumeUUID = *slow.uuid, .name = u"FILM_B"_s};
     });
     disks.add({.name = u"sdb1"_s, .volumeUUID = slow.uuid, .mountPath = slow.mountPath});
     queue.controller.start(true);
-    const auto card = queue.add({.name = u"A001"_s});
+    std::optional<LText> waiting;
+    QObject::connect(&queue.controller, &Observable::changed, &queue.controller, [&] {
+        for (const CardItemPtr& card : queue.controller.items())
+            if (card->state().stage == Stage::detected && card->state().message)
+                waiting = card->state().message;
+    });
+    const auto card = queue.add({.name = u"A001"_s});  // not for ever
+    EXPECT_EQ(waiting.value_or(LText()).en, "Waiting for FILM_B: the drive does not answer yet.");
     EXPECT_TRUE(happens([&] { return queue.controller.destinationNote().has_value(); }));
     EXPECT_EQ(queue.preparations(card), 1);
     queue.volumes->set(slow);
@@ -604,6 +612,20 @@ TEST(AutomationController, GoesOnByItselfOnceWhenADriveDroppedOut) {
     EXPECT_EQ(queue.preparations(dropped), 2);
     EXPECT_EQ(queue.preparations(stopped), 1);
     EXPECT_EQ(stopped->state().message, waitsForTheUser);
+}
+
+TEST(AutomationController, AFullDriveWasNeverAway) {
+    TestQueue queue;
+    const auto card = queue.add({.name = u"A001"_s});
+    queue.controller.startNow(card);
+    JobState job;
+    job.destinations = {
+        {.volumeName = queue.drive.name, .offline = true, .offlineReason = DestinationState::full.current()}};
+    queue.finish(card, CardStatus::partial,
+                 {JobRecorder::droppedOut(queue.drive.name, DestinationState::full)}, job);
+    EXPECT_FALSE(happens([&] { return queue.isCopying(card); }, 1s));
+    EXPECT_EQ(card->state().message, std::nullopt);
+    EXPECT_TRUE(queue.controller.canRetry(card));
 }
 
 TEST(AutomationController, LeavesACopyAloneThatTheUserStoppedAfterADropOut) {

@@ -7,6 +7,7 @@
 #include <csignal>
 
 #include "Automation/CopiesOnDisk.h"
+#include "Cards/MediaTypes.h"
 #include "Kit/Cameras.h"
 #include "Kit/Eventually.h"
 #include "Kit/OtherMHLTool.h"
@@ -179,12 +180,42 @@ TEST_F(CardPipelineTests, AFullDriveIsNamedAndTheOtherFinishes) {
     const PipelineResult result = film.run(prepared);
     EXPECT_EQ(result.record.status, CardStatus::partial);
     EXPECT_EQ(result.record.copies.size(), 1);
-    EXPECT_TRUE(film.project().destinations[0].untrusted);
-    EXPECT_FALSE(film.project().destinations[1].untrusted);
+    for (const ProjectDestination& drive : film.project().destinations) EXPECT_FALSE(drive.untrusted);
+    EXPECT_EQ(codes(film.prepare(card.path(), {full.path(), other.path()}).preflight.issues), "space");
+}
 
-    // It is told before the next copy.
-    EXPECT_EQ(codes(film.prepare(card.path(), {full.path(), other.path()}).preflight.issues),
-              "dest-untrusted space");
+// One write that fails may take along what lay there already.
+TEST_F(CardPipelineTests, ACopyGoesOnWhereADriveHasLostTheBeginningOfAClip) {
+    NEEDS_DISKS();
+    const TestFile last{"XDROOT/Z.BIN", 30'000'000};
+    TestDrive card({.name = "A001"}), whole({.name = "WHOLE", .size = 128 << 20}),
+        failing({.name = "FAILING", .size = 128 << 20, .faulty = true});
+    film.shoot(card.path(), "A001C001_260301AB");
+    TestFiles::make(card.path(), {last});
+    failing.faults().strike(Fault::Fail, Transfer::Write, TestFiles::bytesAt(last, 20'000'000), 1);
+    const QStringList drives{whole.path(), failing.path()};
+    const PipelineResult first = film.offload(card.path(), drives);
+    EXPECT_EQ(first.record.copies.size(), 1);
+    EXPECT_TRUE(film.project().destinations[1].untrusted);
+    failing.eject();
+    failing.connect();
+
+    const DestinationState& lost = first.job.destinations[1];
+    const auto shot = std::ranges::find_if(
+        first.job.files, [](const ScannedFile& file) { return MediaTypes::isFootage(file.relativePath); });
+    ASSERT_EQ(lost.status(shot->relativePath), DestFileStatus::copied);
+    const QString clip = lost.rootPath + u'/' + shot->relativePath;
+    QFile file(clip);
+    const QDateTime date = QFileInfo(clip).lastModified();
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.write(QByteArray(300'000, '\0')) == 300'000);
+    file.flush();
+    file.setFileTime(date, QFileDevice::FileModificationTime);
+    file.close();
+
+    const PipelineResult second = film.offload(card.path(), drives);
+    EXPECT_EQ(whyNotSafe(second.record), "");
+    EXPECT_EQ(second.record.rollFolder, first.record.rollFolder);
+    EXPECT_EQ(second.record.copies.size(), 2);
 }
 
 // The drive is full of this very card: of a half-written file that the next copy removes, and of all that is

@@ -10,6 +10,8 @@
 #include "Kit/TestProduction.h"
 #include "Kit/UsbDisks.h"
 #include "Platform/Disks.h"
+#include "Reports/DayClose.h"
+#include "Scan/FileScanner.h"
 
 // Cards and drives come and go on a running queue, which copies to them in earnest.
 namespace {
@@ -227,6 +229,43 @@ TEST_F(CardQueue, GoesOnWhenADriveIsBack) {
     EXPECT_TRUE(happens([&] { return item->state().stage != Stage::done; }));
     ASSERT_TRUE(comesTo(item, Stage::done));
     EXPECT_EQ(whyNotSafe(item), "");
+}
+
+// A single write fails, the one that carries the name of a new folder, and the drive stays connected. What
+// is read there from then on comes from memory.
+TEST_F(CardQueue, MountsADriveAnewThatCouldNotWrite) {
+    TestDrive card({.name = name("A"), .fileSystem = "exfat"});
+    TestProduction::shoot(card.path(), "A001C001_260301AB");
+    TestDrive whole({.name = "FILM_A"}), failing({.name = "FILM_B", .fileSystem = "exfat", .faulty = true});
+    film.context->projects->mutate(film.project().id, [&](Project& project) {
+        for (const TestDrive* drive : {&whole, &failing}) {
+            const VolumeInfo volume = *film.context->volumes->volumeFor(drive->path());
+            project.destinations << ProjectDestination{
+                .volumeUUID = *volume.uuid, .name = volume.name, .physicalIdentity = volume.physicalIdentity};
+        }
+    });
+    queue.start(true);
+    const CardItemPtr item = this->card(name("A"));
+    ASSERT_TRUE(happens(
+        [&] { return item->state().readyToStart() && item->state().prepared->destinations.size() == 2; }));
+    const QString folder = item->state().prepared->plan.rollComponents.first();
+    failing.faults().strike(Fault::Fail, Transfer::Write, DiskFaults::nameOnExFAT(folder), 1);
+    queue.startNow(item);
+    ASSERT_TRUE(comesTo(item, Stage::done));
+    EXPECT_EQ(item->state().result->record.status, CardStatus::partial);
+    EXPECT_EQ(failing.faults().struck(), 1);
+
+    ASSERT_TRUE(happens([&] { return item->state().stage != Stage::done; }))
+        << item->state().message.value_or(LText()).en.toStdString();
+    ASSERT_TRUE(comesTo(item, Stage::done));
+    EXPECT_EQ(whyNotSafe(item), "");
+
+    failing.eject();
+    failing.connect();
+    const CardRecord record = item->state().result->record;
+    const auto copy = DayClose::locate(record.copies.value(1), film.context->volumes->mountedVolumes());
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(FileScanner().scan(*copy).sizes(), record.files);
 }
 
 // What a crash, a power cut or the end of the session leaves behind.

@@ -157,6 +157,35 @@ TEST_F(CopyFaults, APulledDriveIsNamedAndGoesOnWhenItReturns) {
     EXPECT_TRUE(TestFiles::listing(first->path("Day1")) == TestFiles::listing(second->path("Day1")));
 }
 
+// The system tells it once. From then on, all reading goes through the memory of a program that never writes
+// the folder again.
+TEST_F(CopyFaults, ADriveThatCouldNotWriteIsAwayUntilItWasMountedAnew) {
+    first = std::make_unique<TestDrive>(
+        TestDrive::Options{.name = "EXFAT", .fileSystem = "exfat", .faulty = true});
+    JobState job = newJob();
+    first->faults().strike(Fault::Fail, Transfer::Write, DiskFaults::nameOnExFAT("Day1"), 1);
+    run(job);
+    EXPECT_EQ(first->faults().struck(), 1);
+    for (int attempt = 1; attempt <= 2; ++attempt) {
+        SCOPED_TRACE(attempt);
+        EXPECT_EQ(codes(job), "dest-offline");
+        EXPECT_FALSE(job.destinations[0].ranFull());
+        EXPECT_FALSE(job.isVerifiedOn(job.destinations[0]));
+        expectComplete(job, 1);
+        EXPECT_FALSE(SystemVolumeProvider().info(first->path()));
+        if (attempt == 1) run(job);
+    }
+
+    for (int time = 1; time <= 2; ++time) {  // it stays when it is mounted anew once more
+        first->eject();
+        first->connect();
+        if (time == 1) run(job);
+        EXPECT_EQ(codes(job), "");
+        EXPECT_EQ(job.phase, JobPhase::done);
+        EXPECT_TRUE(TestFiles::listing(first->path("Day1")) == TestFiles::listing(second->path("Day1")));
+    }
+}
+
 TEST_F(CopyFaults, ADriveOfTheSameNameIsNotTheSameDrive) {
     JobState job = newJob();
     job.destinations[0].volumeUUID = "the drive that used to be mounted here";

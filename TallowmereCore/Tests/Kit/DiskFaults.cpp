@@ -58,6 +58,11 @@ void DiskFaults::strike(Fault fault, Transfer transfer, const QByteArray& place,
          QByteArray::number(times) + ' ' + place.toHex());
 }
 
+QByteArray DiskFaults::nameOnExFAT(const QString& name) {
+    constexpr qsizetype unitsOfAnEntry = 15;
+    return {reinterpret_cast<const char*>(name.utf16()), std::min(name.size(), unitsOfAnEntry) * 2};
+}
+
 void DiskFaults::setSpeed(qint64 bytesPerSecond) {
     send("speed " + QByteArray::number(bytesPerSecond));
 }

@@ -33,6 +33,8 @@ public:
     // Strikes each transfer that holds the place, or each one at all without a place; 0 times: again and
     // again. With a number of times, name a place: the system's services read a drive now and then, too.
     void strike(Fault fault, Transfer transfer, const QByteArray& place = {}, int times = 0);
+    // The place of the write that carries the name of a new file or folder, on exFAT.
+    static QByteArray nameOnExFAT(const QString& name);
     // Makes it a slow drive; 0: as fast as it can.
     void setSpeed(qint64 bytesPerSecond);
     // Ends all faults. Only a drive that vanished stays away.

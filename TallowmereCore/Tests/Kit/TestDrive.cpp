@@ -186,6 +186,8 @@ void TestDrive::eject() {
     if (!isConnected()) return;
     if (diskFaults) diskFaults->heal();
     unmount(mountPoint);
+    for (const Mount& mount : Mounts::all())  // the application may have mounted it anew
+        if (mount.source == partition()) unmount(mount.mountPoint);
     LoopDevice::detach(diskPath);
     diskPath.clear();
     diskFaults.reset();

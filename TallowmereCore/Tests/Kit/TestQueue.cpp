@@ -152,7 +152,8 @@ void TestQueue::tell(const CardItemPtr& card, const PipelineEvent& event) {
     QCoreApplication::processEvents();
 }
 
-void TestQueue::finish(const CardItemPtr& card, CardStatus status, const QList<Issue>& issues) {
+void TestQueue::finish(const CardItemPtr& card, CardStatus status, const QList<Issue>& issues,
+                       const JobState& job) {
     happens([&] { return isCopying(card); });
     PipelineResult result;
     result.record.id = card->state().prepared->plan.recordID;
@@ -165,6 +166,7 @@ void TestQueue::finish(const CardItemPtr& card, CardStatus status, const QList<I
         result.record.copies << VerifiedCopy{
             .volumeName = drive, .physicalIdentity = drive, .rollPath = drive};
     result.issues = result.record.issues = issues;
+    result.job = job;
     context->history->upsert(result.record);
     {
         const std::lock_guard guard(offloads->lock);

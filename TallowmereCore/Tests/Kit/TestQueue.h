@@ -49,7 +49,8 @@ public:
     int preparations(const CardItemPtr& card);
 
     void tell(const CardItemPtr& card, const PipelineEvent& event);  // from the running copy
-    void finish(const CardItemPtr& card, CardStatus status, const QList<Issue>& issues = {});
+    void finish(const CardItemPtr& card, CardStatus status, const QList<Issue>& issues = {},
+                const JobState& job = {});
     bool isCopying(const CardItemPtr& card);
 
     const TemporaryFolder folder;

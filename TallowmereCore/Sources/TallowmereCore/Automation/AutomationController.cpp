@@ -1,6 +1,7 @@
 #include "Automation/AutomationController.h"
 
 #include "Automation/CardArrival.h"
+#include "Automation/DriveRemounts.h"
 #include "Cards/ShootDay.h"
 #include "Files/AppLog.h"
 #include "Files/JSONStore.h"
@@ -25,12 +26,14 @@ struct AutomationController::Private {
     CardPreparation preparation{board, countdowns, scheduler, backups, [this] { drives.projectChanged(); }};
     CopyRetries retries{board, preparation};
     CardArrival arrival{board, watcher, drives, backups, preparation, retries};
+    DriveRemounts remounts{board, drives, retries, [this](const DiskInfo& disk) { arrival.mounted(disk); }};
 
     void ended(const CardItemPtr& card) {
         backups.records.remove(card->state().result->record.id);  // it is looked at afresh
         arrival.runEnded(card);  // first: nobody shall hear that it is safe when it may hold more by now
         if (queue.onFinished) queue.onFinished(card);
         retries.runEnded(card);
+        remounts.look();
         card->change([](CardState& state) { state.forgetFiles(); });
         // The threads of the copy still end.
         QTimer::singleShot(board.steps.pause, &board, [] { std::thread(Memory::giveBack).detach(); });
@@ -109,6 +112,7 @@ void AutomationController::start(bool scanExisting) {
                       .unmounted = d->told(&CardArrival::unmounted),
                       .gone = d->told(&CardArrival::gone),
                       .heldBack = d->told(&CardArrival::heldBack)});
+    d->remounts.start();
 }
 
 const ContextPtr& AutomationController::context() const {

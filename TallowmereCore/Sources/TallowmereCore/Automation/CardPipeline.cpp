@@ -228,6 +228,11 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
         for (const JobState& job : CopyTraces::jobs(record, *context->jobs)) files << job.files;
         return files;
     };
+    QList<VolumeInfo> drives;
+    for (const MountedDestination& drive : std::as_const(card.destinations)) drives << drive.volume;
+    planner.writtenCopies = [jobs = context->jobs, drives](const CardRecord& record) {
+        return CopyTraces::written(CopyTraces::jobs(record, *jobs), drives);
+    };
     card.plan = planner.plan(cardRoot, cardVolume, card.scan, planned, *context->history, roots, overrides);
     context->projects->mutate(projectID,
                               [&](Project& stored) { CardPlanner::carryOver(*project, planned, stored); });

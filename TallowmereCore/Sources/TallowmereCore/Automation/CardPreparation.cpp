@@ -7,6 +7,7 @@
 #include "Files/AppLog.h"
 #include "Files/JSONStore.h"
 #include "Platform/DriveReader.h"
+#include "Platform/FailedMounts.h"
 #include "Support/ByteFormat.h"
 #include "Support/IssueCode.h"
 
@@ -91,12 +92,18 @@ void CardPreparation::prepare(const CardItemPtr& card) {
     const auto work = [context = board.context, steps = board.steps, facts = board.facts, planned = planned,
                        pipeline, others, need, missing, project = project->id, id = card->id(),
                        root = state.mountPath, volume = state.volume, overrides = state.overrides,
-                       wasInterrupted] {
+                       wasInterrupted, givenUp = givenUp()] {
         Outcome outcome;
         // An interrupted copy goes on to its own drives.
-        outcome.projectChanged = wasInterrupted
-                                     ? AutoDestinations::leaveToCameras(*context, *facts, project)
-                                     : AutoDestinations::assign(*context, *facts, project, need, missing);
+        if (wasInterrupted) {
+            outcome.projectChanged = AutoDestinations::leaveToCameras(*context, *facts, project);
+        } else {
+            outcome.silentDrives = silentDrives(*context, project);
+            const auto isGivenUp = [&](const QString& uuid) { return givenUp.contains(uuid); };
+            outcome.waits = !std::ranges::all_of(outcome.silentDrives.keys(), isGivenUp);
+            if (outcome.waits) return outcome;
+            outcome.projectChanged = AutoDestinations::assign(*context, *facts, project, need, missing);
+        }
         planned->removeIf([&](const auto& entry) { return !others.contains(entry.key()); });
         try {
             outcome.card =
@@ -190,6 +197,55 @@ QStringList CardPreparation::missingDrives(const TallowmereContext& context, con
     return names;
 }
 
+// Those of the project's drives that are connected and do not answer: they are asleep, or busy.
+QMap<QString, QString> CardPreparation::silentDrives(const TallowmereContext& context, const QUuid& id) {
+    const auto project = context.projects->project(id);
+    if (!project) return {};
+    const QList<QString> never = context.global().neverDestination;
+    QMap<QString, QString> silent;
+    for (const ProjectDestination& drive : project->destinations)
+        if (!never.contains(drive.volumeUUID)) silent[drive.volumeUUID] = drive.name;
+    for (const MountedDestination& drive : context.mountedDestinations(*project))
+        silent.remove(drive.destination.volumeUUID);
+    if (silent.isEmpty()) return silent;
+    const QList<DiskInfo> disks = Disks::current()->all();
+    silent.removeIf([&](const auto& drive) {
+        return std::ranges::none_of(disks, [&](const DiskInfo& disk) {
+            if (disk.volumeUUID != drive.key() || !disk.mountPath) return false;
+            const auto mount = Mounts::holding(*disk.mountPath);
+            return !mount || !FailedMounts::contains(*mount);
+        });
+    });
+    return silent;
+}
+
+// Those for which cards have waited long enough.
+QSet<QString> CardPreparation::givenUp() const {
+    constexpr int mostPauses = 6;  // a minute
+    QSet<QString> drives;
+    for (auto drive = silentSince.begin(); drive != silentSince.end(); ++drive)
+        if (std::chrono::steady_clock::now() - *drive >= mostPauses * board.steps.pause)
+            drives << drive.key();
+    return drives;
+}
+
+void CardPreparation::waitFor(const QMap<QString, QString>& drives, const CardItemPtr& card) {
+    for (const QString& uuid : drives.keys())
+        if (!silentSince.contains(uuid)) silentSince[uuid] = std::chrono::steady_clock::now();
+    board.change(card, [&](CardState& state) {
+        state.message = text("Wartet auf %1: Die Platte antwortet noch nicht.",
+                             "Waiting for %1: the drive does not answer yet.",
+                             QStringList(drives.values()).join(u", "_s));
+    });
+    QTimer::singleShot(board.steps.pause, &board,
+                       [this, id = card->id(), pipeline = board.notes(card).pipeline] {
+                           const CardItemPtr card = board.item(id);
+                           if (card && card->state().stage == PipelineStage::detected &&
+                               board.notes(card).pipeline == pipeline)
+                               prepare(card);
+                       });
+}
+
 // Its user has started it before the program ended.
 void CardPreparation::goOn(const CardItemPtr& card, const QStringList& missingDrives) {
     CardNotes& notes = board.notes(card);
@@ -248,6 +304,8 @@ PlanOverrides CardPreparation::withReserved(PlanOverrides overrides, const Plann
 }
 
 void CardPreparation::finish(const CardItemPtr& card, const Outcome& outcome) {
+    silentSince.removeIf([&](const auto& drive) { return !outcome.silentDrives.contains(drive.key()); });
+    if (outcome.waits) return waitFor(outcome.silentDrives, card);
     if (!outcome.card) {
         AppLog::write(u"card %1 not readable: %2"_s.arg(card->state().logName(), outcome.error.en));
         fail(card, text("Karte nicht lesbar: %1", "card not readable: %1", outcome.error));

@@ -43,13 +43,18 @@ private:
         std::optional<PreparedCard> card;
         LText error;
         bool projectChanged = false;
-        QStringList missingDrives;  // of the interrupted copy that the card goes on with
+        QStringList missingDrives;            // of the interrupted copy that the card goes on with
+        QMap<QString, QString> silentDrives;  // their names by UUID
+        bool waits = false;                   // for one of them, and nothing is planned
     };
 
     std::optional<Project> projectOf(const CardItemPtr& card) const;
     void leaveDeletedProject(const CardItemPtr& card);
     void findInterrupted(const CardItemPtr& card);
     static QStringList missingDrives(const TallowmereContext& context, const PreparedCard& card);
+    static QMap<QString, QString> silentDrives(const TallowmereContext& context, const QUuid& project);
+    QSet<QString> givenUp() const;
+    void waitFor(const QMap<QString, QString>& drives, const CardItemPtr& card);
     void goOn(const CardItemPtr& card, const QStringList& missingDrives);
     void stop(const CardItemPtr& card);
     static PlanOverrides withReserved(PlanOverrides overrides, const PlannedCards& planned,
@@ -67,6 +72,7 @@ private:
     CopyScheduler& scheduler;
     BackupRechecks& backups;
     const std::function<void()> projectChanged;
-    QList<CardRecord> interrupted;  // whose cards have not been found yet
+    QList<CardRecord> interrupted;                                     // whose cards have not been found yet
+    QMap<QString, std::chrono::steady_clock::time_point> silentSince;  // drives, by UUID
     const std::shared_ptr<PlannedCards> planned = std::make_shared<PlannedCards>();  // the prepare thread's
 };

@@ -11,6 +11,7 @@
 #include "History/CardDays.h"
 #include "History/FileDates.h"
 #include "Metadata/ClipMetadataReader.h"
+#include "Platform/FailedMounts.h"
 #include "Preflight/WriteTest.h"
 #include "Reports/LocalReports.h"
 #include "Stills/Stills.h"
@@ -99,6 +100,7 @@ PipelineResult CardRun::goThrough() {
 
     tell(PipelineStage::mhl);
     writeHashLists();
+    leaveFailedDrives();
     noteCopies();
     noteDrives();
     if (hasCode(job.issues, "second-read-mismatch")) noteReader();
@@ -319,6 +321,22 @@ void CardRun::writeHashLists() {
 
 // --- what the copy has shown -------------------------------------------------------------------------------
 
+// Everything that a copy needs on its drive has been flushed by now, or somebody was told that it was not.
+void CardRun::leaveFailedDrives() {
+    for (qsizetype i = 0; i < drives.size(); ++i) {
+        DestinationState& destination = job.destinations[i];
+        const auto mount = Mounts::holding(destination.rootPath);
+        if (destination.offline || !mount || !FailedMounts::contains(*mount)) continue;
+        destination.offline = true;
+        destination.offlineReason = drives[i].failure = JobRecorder::couldNotWrite.current();
+        const Issue issue = JobRecorder::droppedOut(destination.volumeName, JobRecorder::couldNotWrite);
+        job.issues << issue;
+        issues << issue;
+        job.phase = JobPhase::failed;
+        context->jobs->save(job, true);
+    }
+}
+
 void CardRun::noteCopies() {
     keepFacts();
     for (const DestinationState& destination : std::as_const(job.destinations)) {
@@ -429,7 +447,7 @@ QList<Issue> CardRun::issuesOf(const ClipStage::Result& verdicts) const {
 
 void CardRun::noteDrives() {
     for (const DestinationState& drive : std::as_const(job.destinations)) {
-        if ((drive.ioErrors == 0 && !drive.offline) || !drive.volumeUUID) continue;
+        if ((drive.ioErrors == 0 && !drive.offline) || drive.ranFull() || !drive.volumeUUID) continue;
         context->projects->mutate(card.projectID, [&](Project& stored) {
             const auto known =
                 std::ranges::find(stored.destinations, *drive.volumeUUID, &ProjectDestination::volumeUUID);

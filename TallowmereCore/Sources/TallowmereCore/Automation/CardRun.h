@@ -38,6 +38,7 @@ private:
     void copy();
     void findUnproved();
     void writeHashLists();
+    void leaveFailedDrives();
     void noteCopies();
     QSet<QString> sameFiles(const CardRecord& earlier) const;
     void keepFacts();

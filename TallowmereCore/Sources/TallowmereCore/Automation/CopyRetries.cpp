@@ -8,9 +8,11 @@ namespace {
 
 constexpr int mostAutoRetries = 2;
 
+// One that is merely full was there all the time, and would only be full again.
 bool lostADrive(const PipelineResult& result) {
-    return std::any_of(result.issues.begin(), result.issues.end(),
-                       [](const Issue& issue) { return issue.is("dest-offline"); });
+    const auto left =
+        std::ranges::count_if(result.issues, [](const Issue& issue) { return issue.is("dest-offline"); });
+    return left > std::ranges::count_if(result.job.destinations, &DestinationState::ranFull);
 }
 
 }  // namespace
@@ -89,6 +91,17 @@ void CopyRetries::driveCame() {
     for (const CardItemPtr& card : cards)
         offer(card, text("Die Platte ist wieder da. Die Kopie setzt in 10 Sekunden selbst fort.",
                          "The drive is back. The copy resumes by itself in 10 seconds."));
+}
+
+void CopyRetries::askFor(const DiskInfo& drive, const LText& message) {
+    for (const CardItemPtr& card : board.items()) {
+        if (!mayRetryByItself(card) || card->state().message == message) continue;
+        const auto& planned = card->state().prepared->destinations;
+        if (std::ranges::any_of(planned, [&](const MountedDestination& one) {
+                return one.volume.uuid && one.volume.uuid == drive.volumeUUID;
+            }))
+            board.change(card, [&](CardState& state) { state.message = message; });
+    }
 }
 
 bool CopyRetries::waitsForADrive(const CardItemPtr& card) {

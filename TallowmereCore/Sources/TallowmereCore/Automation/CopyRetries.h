@@ -17,6 +17,8 @@ public:
 
     void runEnded(const CardItemPtr& card);
     void driveCame();
+    // Cards whose copy will go on once this drive is plugged in again say so.
+    void askFor(const DiskInfo& drive, const LText& message);
 
 private:
     bool lacksACopy(const CardRecord& record) const;

@@ -142,9 +142,14 @@ QMap<QString, QMap<QString, QMap<QString, QString>>> CopyTraces::provedBefore(co
         for (const JobState& job : jobs)
             for (const DestinationState& earlier : job.destinations) {
                 if (!placeOf(earlier).isSameAs(place)) continue;
-                for (auto file = earlier.files.begin(); file != earlier.files.end(); ++file)
-                    if (file->status == DestFileStatus::verified && !isDoubtful(job, file.key()))
+                for (auto file = earlier.files.begin(); file != earlier.files.end(); ++file) {
+                    // Where a drive dropped out, what was written is ours, too, whatever it has lost since.
+                    const bool isWritten =
+                        file->status == DestFileStatus::copied && file->ownWrite.value_or(false);
+                    if ((isWritten || file->status == DestFileStatus::verified) &&
+                        !isDoubtful(job, file.key()))
                         proved[file.key()] = job.sourceHashes.value(file.key());
+                }
             }
         const bool isCopy = std::ranges::any_of(
             record.copies, [&](const VerifiedCopy& copy) { return copy.place().isSameAs(place); });
@@ -153,6 +158,21 @@ QMap<QString, QMap<QString, QMap<QString, QString>>> CopyTraces::provedBefore(co
             proved[file.key()] = {{rawValue(next.primary()), *file}};
     }
     return found;
+}
+
+QSet<QString> CopyTraces::written(QList<JobState> jobs, const QList<VolumeInfo>& drives) {
+    QSet<QString> paths;
+    for (JobState& job : jobs) {
+        job.remap(drives);
+        for (const DestinationState& destination : std::as_const(job.destinations)) {
+            // Without its drive, the path may lead to another one.
+            if (std::ranges::find(drives, destination.volumeUUID, &VolumeInfo::uuid) == drives.end())
+                continue;
+            for (auto file = destination.files.begin(); file != destination.files.end(); ++file)
+                if (file->ownWrite.value_or(false)) paths << destination.rootPath + u'/' + file.key();
+        }
+    }
+    return paths;
 }
 
 QList<ScannedFile> CopyTraces::unproved(const QList<JobState>& jobs, const DestinationState& destination,

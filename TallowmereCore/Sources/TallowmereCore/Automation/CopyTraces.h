@@ -29,6 +29,9 @@ QMap<QString, QMap<QString, QMap<QString, QString>>> provedBefore(const CardReco
                                                                   const QList<JobState>& jobs,
                                                                   const JobState& next);
 
+// The whole paths of all that the jobs have put on these drives, where they are mounted now.
+QSet<QString> written(QList<JobState> jobs, const QList<VolumeInfo>& drives);
+
 // Small files that a job may have written on a drive just before the program ended, so that it never noted
 // their checksums. They are told by their sizes and dates. Clips, photos and sound are never among them.
 QList<ScannedFile> unproved(const QList<JobState>& jobs, const DestinationState& destination,

@@ -68,7 +68,7 @@ std::vector<CheckPhase::ReadBack> CheckPhase::startReadBack() {
     for (qsizetype i = 0; i < job.destinations.size(); ++i) {
         const CopyPlacePtr& drive = context->drives[size_t(i)];
         // Copies on a drive that has gone stay what they are: written, and still to be checked.
-        if (!drive->folder || drive->isGone || drive->device->isGivenUp()) continue;
+        if (!drive->folder || drive->isGone || drive->hasFailed() || drive->device->isGivenUp()) continue;
         std::vector<ReadPass::File> files;
         for (const ScannedFile& file : job.files) {
             const DestFileStatus status = job.destinations[i].status(file.relativePath);
@@ -327,7 +327,7 @@ bool CheckPhase::copiesAreComplete() {
                 if (!status || quint64(status->st_size) != file.size) look.wrong << file.relativePath;
                 drive->device->signOfLife();
             }
-            look.isPresent = drive->isPresent();
+            look.isPresent = drive->isPresent() && !drive->hasFailed();
             return look;
         }));
     }

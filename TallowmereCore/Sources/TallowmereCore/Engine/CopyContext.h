@@ -11,7 +11,7 @@
 #include "Engine/DriveMeter.h"
 #include "Engine/Mailbox.h"
 #include "Files/HeldFolder.h"
-#include "Platform/Mounts.h"
+#include "Platform/FailedMounts.h"
 #include "Support/CancelToken.h"
 #include "Support/TimedCall.h"
 
@@ -30,6 +30,9 @@ struct CopyPlace {
     bool isPresent() const {
         return folder && (!mount || Mounts::isConnected(*mount)) && folder->isInPlace();
     }
+
+    // It could not write something, whoever wrote it. What is read there may come from memory.
+    bool hasFailed() const { return mount && FailedMounts::contains(*mount); }
 };
 using CopyPlacePtr = std::shared_ptr<CopyPlace>;
 

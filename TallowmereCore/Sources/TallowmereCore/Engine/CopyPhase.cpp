@@ -161,7 +161,7 @@ void CopyPhase::prepareDestinations(bool isResumed) {
         const Prepared result = preparation.get();
         drive->folder = result.folder;
         if (result.isGone) recorder.driveGone(i);
-        if (result.error) recorder.markOffline(i, result.error->text());
+        if (result.error) recorder.driveUnusable(i, *result.error);
         for (const QString& path : result.undone) job.destinations[i].files.remove(path);
         for (const Blocked& folder : result.blocked) recorder.folderBlocked(i, folder.path, folder.reason);
         blocked[size_t(i)] = result.blocked;
@@ -196,8 +196,7 @@ void CopyPhase::flushDestinations() {
         const std::optional<TMError> error = isDone ? flush.get() : context->silenceError();
         if (!error) continue;
         recorder.registerDestError(destination, *error, std::nullopt);
-        // Whatever the error was: what the drive had in its cache may be lost.
-        recorder.markOffline(destination, error->text());
+        recorder.driveUnusable(destination, *error);  // what it had in its cache may be lost
     }
 }
 
@@ -260,6 +259,12 @@ QList<FileCopy::Hashes> CopyPhase::olderVersions(const QString& relativePath) co
     return versions;
 }
 
+// Others write to the drives, too, and may be the ones who are told that something did not get there.
+void CopyPhase::leaveFailedDrives() {
+    for (qsizetype i = 0; i < job.destinations.size(); ++i)
+        if (!job.destinations[i].offline && context->drives[size_t(i)]->hasFailed()) recorder.driveGone(i);
+}
+
 FileCopyPtr CopyPhase::start(const ScannedFile& file) {
     std::vector<FileCopy::Target> targets;
     for (qsizetype i = 0; i < job.destinations.size(); ++i) {
@@ -314,6 +319,7 @@ void CopyPhase::copyFiles() {
         for (qsizetype i = 0; i < job.files.size(); ++i) {
             const ScannedFile& file = job.files[i];
             if (context->isCancelled()) throw TMError::cancelled();
+            leaveFailedDrives();
             while (next < job.files.size() && hasRoom()) line.push_back(start(job.files[next++]));
             conductor.progress.filesDone = i;
             conductor.progress.currentFile = file.relativePath;

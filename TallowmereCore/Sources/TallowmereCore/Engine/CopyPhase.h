@@ -28,6 +28,7 @@ private:
     static bool isBelow(const QString& path, const QList<Blocked>& folders);
 
     void openCard();
+    void leaveFailedDrives();
     FileCopyPtr start(const ScannedFile& file);
     QList<FileCopy::Hashes> olderVersions(const QString& relativePath) const;
     bool hasRoom() const;

@@ -40,6 +40,9 @@ std::optional<LText> offlineReason(const TMError& error) {
 
 }  // namespace
 
+const LText JobRecorder::couldNotWrite{u"die Platte konnte etwas nicht schreiben"_s,
+                                       u"the drive could not write something"_s};
+
 void JobRecorder::raise(Severity severity, IssueCode code, const LText& message,
                         const std::optional<QString>& path, bool requiresAck) {
     job.issues.append(Issue(severity, code, message, path, requiresAck));
@@ -179,7 +182,11 @@ void JobRecorder::registerDestError(qsizetype destination, const TMError& error,
     // A drive that was pulled out still looks mounted and answers with all kinds of errors.
     drive->isGone =
         !isHung && !callWithin(context->patience, [drive] { return drive->isPresent(); }).value_or(false);
-    if (const auto reason = drive->isGone ? disconnected : offlineReason(error))
+    if (drive->isGone)
+        markOffline(destination, disconnected);
+    else if (drive->hasFailed())
+        driveUnusable(destination, error);
+    else if (const auto reason = offlineReason(error))
         markOffline(destination, *reason);
     if (!path || (isHung && state.ioErrors > 1)) return;
     raise(Severity::error, "dest-write",
@@ -217,16 +224,25 @@ void JobRecorder::copiesUnproved(const QString& relativePath) {
     }
 }
 
+void JobRecorder::driveUnusable(qsizetype destination, const TMError& error) {
+    markOffline(destination, offlineReason(error).value_or(error.text()));
+}
+
 void JobRecorder::driveGone(qsizetype destination) {
-    markOffline(destination, disconnected);
+    const CopyPlacePtr& drive = context->drives[size_t(destination)];
+    drive->isGone = true;
+    markOffline(destination, drive->hasFailed() ? couldNotWrite : disconnected);
 }
 
 void JobRecorder::markOffline(qsizetype destination, const LText& reason) {
     DestinationState& state = job.destinations[destination];
     if (state.offline) return;
+    // A drive may seem full for what it has lost.
+    const bool hasFailed = context->drives[size_t(destination)]->hasFailed();
+    const LText& cause = hasFailed && reason == DestinationState::full ? couldNotWrite : reason;
     state.offline = true;
-    state.offlineReason = reason.current();
-    job.issues << droppedOut(state.volumeName, reason);
+    state.offlineReason = cause.current();
+    job.issues << droppedOut(state.volumeName, cause);
 }
 
 Issue JobRecorder::droppedOut(const QString& drive, const LText& reason) {

@@ -19,6 +19,7 @@ public:
 
     // What is said of a drive that drops out.
     static Issue droppedOut(const QString& drive, const LText& reason);
+    static const LText couldNotWrite;  // the reason for one of the FailedMounts
 
     void sourceUnreadable(const ScannedFile& file, const TMError& error);
     // A file could not be read well enough to be copied.
@@ -38,13 +39,15 @@ public:
     void registerDestError(qsizetype destination, const TMError& error,
                            const std::optional<QString>& relativePath);
     void markOffline(qsizetype destination, const LText& reason);
+    // Whatever the error was: nothing more is written there.
+    void driveUnusable(qsizetype destination, const TMError& error);
     // A folder that the drive cannot take, with all files that belong into it.
     void folderBlocked(qsizetype destination, const QString& folder, const TMError& reason);
     void copyDiffers(qsizetype destination, const QString& relativePath);
     // Nobody knows which of the card's two reads was right. The copies that this job made of the first one
     // count as faulty, so that the next run compares them again, and replaces them if need be.
     void copiesUnproved(const QString& relativePath);
-    void driveGone(qsizetype destination);
+    void driveGone(qsizetype destination);  // or it could not write something, maybe for somebody else
 
     void raise(Severity severity, IssueCode code, const LText& message,
                const std::optional<QString>& path = std::nullopt, bool requiresAck = false);

@@ -37,7 +37,7 @@ void ReadPass::emptyCaches() {
     const Device::Use use(*place_->device);
     if (!place_->folder) return;
     const QString path = place_->folder->path();
-    fromMemory = !FileIO::dropDeviceCache(path);
+    fromMemory = !FileIO::dropDeviceCache(path, place_ != context->card);
     if (fromMemory)
         AppLog::write(u"the device cache of "_s + path +
                       u" could not be emptied: what is read from it may come from memory"_s);

@@ -7,12 +7,15 @@
 #include <QDir>
 #include <QFile>
 
+#include "Platform/FailedMounts.h"
 #include "Platform/FileIO.h"
 #include "Platform/Mounts.h"
 #include "Support/Paths.h"
 #include "Support/TMError.h"
 
 namespace {
+
+const QString reading = u"open"_s;
 
 // A path that the system resolves through an open folder, wherever that is mounted by now.
 QString through(int folder, const QString& name) {
@@ -55,6 +58,8 @@ auto HeldFolder::reach(const QString& operation, const QString& relativePath, Wo
     try {
         return work(through(place.fd(), Paths::name(relativePath)));
     } catch (const TMError& error) {
+        // Whoever only reads has lost nothing.
+        if (operation != reading) FailedMounts::note(place.fd(), error.errorNumber());
         throw TMError::io(text, error.errorNumber());
     }
 }
@@ -72,7 +77,7 @@ void HeldFolder::makeFolder(const QString& relativePath) const {
 }
 
 int HeldFolder::openRead(const QString& relativePath) const {
-    return reach(u"open"_s, relativePath, RawIO::openRead);
+    return reach(reading, relativePath, RawIO::openRead);
 }
 
 int HeldFolder::createExclusive(const QString& relativePath) const {

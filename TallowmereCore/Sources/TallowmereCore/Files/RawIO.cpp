@@ -11,6 +11,7 @@
 #include <new>
 
 #include "Hashing/MultiHasher.h"
+#include "Platform/FailedMounts.h"
 #include "Platform/FileIO.h"
 #include "Support/ReadFile.h"
 
@@ -23,6 +24,13 @@ constexpr size_t largePage = 2 * 1024 * 1024;
 
 [[noreturn]] void fail(const QString& operation, int error = errno) {
     throw TMError::io(operation, error);
+}
+
+// What a drive could not write is told once.
+[[noreturn]] void failToWrite(int fd, const QString& operation) {
+    const int error = errno;
+    FailedMounts::note(fd, error);
+    fail(operation, error);
 }
 
 timespec timeOf(Date date) {
@@ -111,7 +119,7 @@ void RawIO::writeFully(int fd, const void* bytes, size_t count) {
         } else if (errno == EINVAL && direct) {
             direct = !FileIO::setDirect(fd, false);
         } else if (errno != EINTR) {
-            fail(u"write"_s);
+            failToWrite(fd, u"write"_s);
         }
     }
     if (!direct && count >= directUnit) {
@@ -120,7 +128,7 @@ void RawIO::writeFully(int fd, const void* bytes, size_t count) {
         constexpr unsigned all =
             SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER;
         if (sync_file_range(fd, 0, 0, all) != 0 && errno != EINVAL && errno != ENOSYS && errno != ESPIPE)
-            fail(u"write"_s);
+            failToWrite(fd, u"write"_s);
         FileIO::dropCache(fd);
     }
 }
@@ -133,14 +141,15 @@ void RawIO::setDates(int fd, Date modification, std::optional<Date>) {
 
 void RawIO::fullSync(int fd) {
     // The system's flush reaches the medium, through the drive's own cache.
-    if (fsync(fd) != 0) fail(u"fsync"_s);
+    if (fsync(fd) != 0) failToWrite(fd, u"fsync"_s);
 }
 
 void RawIO::syncFolder(const QString& path) {
     const File folder(open(QFile::encodeName(path).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (!folder.isOpen()) fail(u"open "_s + path);
     // Some file systems cannot flush a folder; theirs are written with the file.
-    if (fsync(folder.fd()) != 0 && errno != EINVAL && errno != ENOTSUP && errno != ENOSYS) fail(u"fsync"_s);
+    if (fsync(folder.fd()) != 0 && errno != EINVAL && errno != ENOTSUP && errno != ENOSYS)
+        failToWrite(folder.fd(), u"fsync"_s);
 }
 
 void RawIO::renameExclusive(const QString& from, const QString& to) {

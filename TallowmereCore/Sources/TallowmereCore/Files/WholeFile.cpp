@@ -3,6 +3,7 @@
 #include <errno.h>
 #include <unistd.h>
 
+#include "Platform/FailedMounts.h"
 #include "Platform/FileIO.h"
 #include "Support/Paths.h"
 #include "Support/ReadFile.h"
@@ -22,8 +23,11 @@ void WholeFile::write(const QByteArray& piece) {
     for (qsizetype done = 0; done < piece.size();) {
         const ssize_t written =
             ::write(temporary.file.fd(), piece.constData() + done, size_t(piece.size() - done));
-        if (written < 0 && errno != EINTR)
-            throw TMError::io(u"write "_s + folder.path() + u'/' + path, errno);
+        if (written < 0 && errno != EINTR) {
+            const int error = errno;
+            FailedMounts::note(temporary.file.fd(), error);
+            throw TMError::io(u"write "_s + folder.path() + u'/' + path, error);
+        }
         if (written > 0) done += written;
     }
 }

@@ -70,9 +70,10 @@ CardOnDrives::Comparison CardOnDrives::Drive::compare(const QString& folder, con
     if (!holds(folder, card)) return {};
     if (!compared.contains(folder))
         compared[folder] =
-            ask(Comparison(), card, [folder, scan = card.scan, begun = card.begun](Heartbeat& heart) {
-                return CardOnDrives::compare(scan, begun, folder, heart);
-            });
+            ask(Comparison(), card,
+                [folder, scan = card.scan, begun = card.begun, written = card.written](Heartbeat& heart) {
+                    return CardOnDrives::compare(scan, begun, written, folder, heart);
+                });
     return compared[folder];
 }
 
@@ -90,7 +91,8 @@ bool CardOnDrives::Drive::canContinue(const QString& folder, Claim claim, const 
 }
 
 CardOnDrives::Comparison CardOnDrives::compare(const ScanResult& card, const Begun& begun,
-                                               const QString& folder, Heartbeat& heart) {
+                                               const Written& written, const QString& folder,
+                                               Heartbeat& heart) {
     const bool clipsTell = std::ranges::any_of(
         card.files, [](const ScannedFile& file) { return MediaTypes::isFootage(file.relativePath); });
     Comparison result;
@@ -122,13 +124,21 @@ CardOnDrives::Comparison CardOnDrives::compare(const ScanResult& card, const Beg
         }
         if (result.hasOwnClip) return result;
     }
-    if (!shared.isEmpty()) result.hasOtherClip = true;
+    if (shared.isEmpty()) return result;
+    const QSet<QString> ours = written ? written() : QSet<QString>();
+    result.hasOwnClip = std::ranges::any_of(shared, [&](const ScannedFile& file) {
+        const QString path = folder + u'/' + file.relativePath;
+        const auto status = RawIO::stat(path);
+        return ours.contains(path) && status && isCopyOf(file, *status);
+    });
+    result.hasOtherClip |= !result.hasOwnClip;
     return result;
 }
 
 CardOnDrives::CardOnDrives(const ScanResult& scan, const QList<QString>& roots,
-                           std::chrono::duration<double> patience, const QList<ScannedFile>& begun)
-    : scan(scan), begun(byPath(begun)), patience(patience) {
+                           std::chrono::duration<double> patience, const QList<ScannedFile>& begun,
+                           Written written)
+    : scan(scan), begun(byPath(begun)), written(std::move(written)), patience(patience) {
     for (const QString& root : roots) drives.emplace_back(root);
 }
 

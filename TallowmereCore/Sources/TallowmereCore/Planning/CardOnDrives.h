@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QHash>
+#include <QSet>
 
 #include "Scan/ScanResult.h"
 #include "Support/TimedCall.h"
@@ -11,10 +12,14 @@
 // once for each folder. After a drive was silent for too long, everything else on it counts as absent.
 class CardOnDrives {
 public:
+    // Whole paths of copies that were written for this card, where their drives are mounted now.
+    using Written = std::function<QSet<QString>()>;
+
     // `begun` are the card's files as they were when its copies began that came to no end: cameras write
-    // their small files again, so those may lie there as they were at any of these times.
+    // their small files again, so those may lie there as they were at any of these times. `written` is asked
+    // on other threads, when a clip is not what it should be: a drive that dropped out may have lost some.
     CardOnDrives(const ScanResult& scan, const QList<QString>& roots, std::chrono::duration<double> patience,
-                 const QList<ScannedFile>& begun = {});
+                 const QList<ScannedFile>& begun = {}, Written written = nullptr);
 
     // The names of the drives on which the folder holds anything, in the order of the drives.
     QList<QString> holding(const QList<QString>& folder);
@@ -41,8 +46,8 @@ private:
         bool hasOtherClip = false;  // of the same name
     };
     using Begun = QMultiHash<QString, ScannedFile>;  // by path
-    static Comparison compare(const ScanResult& card, const Begun& begun, const QString& folder,
-                              Heartbeat& heart);
+    static Comparison compare(const ScanResult& card, const Begun& begun, const Written& written,
+                              const QString& folder, Heartbeat& heart);
 
     class Drive {
     public:
@@ -68,6 +73,7 @@ private:
 
     const ScanResult scan;
     const Begun begun;
+    const Written written;
     const std::chrono::duration<double> patience;
     std::vector<Drive> drives;
 };

@@ -304,8 +304,11 @@ void CardPlanner::planFolders(CardPlan& plan, const Project& project, const QLis
         if (!typed.isEmpty()) folder.last() = typed;
     }
     const bool isStopped = plan.previous && plan.previous->isUnfinishedCopy() && filesOfJobs;
+    CardOnDrives::Written written;
+    if (plan.previous && writtenCopies)
+        written = [copies = writtenCopies, record = *plan.previous] { return copies(record); };
     CardOnDrives drives(plan.scan, destinationRoots, patience,
-                        isStopped ? filesOfJobs(*plan.previous) : QList<ScannedFile>());
+                        isStopped ? filesOfJobs(*plan.previous) : QList<ScannedFile>(), written);
     const RollFolder decided = RollFolder::decide(folder, plan, overrides, drives);
     plan.rollComponents = decided.components;
     const auto reports = plan.previous ? earlierReports(*plan.previous) : std::nullopt;

@@ -19,6 +19,7 @@ public:
 
     // The files of a card as they were each time when a copy of it began.
     std::function<QList<ScannedFile>(const CardRecord&)> filesOfJobs;
+    std::function<QSet<QString>(const CardRecord&)> writtenCopies;  // see CardOnDrives::Written
 
     // Fails only with TMError::cancelled. Planned again, a card keeps what it had. `project` is a copy that
     // learns the card's camera and the number of its day; the caller stores that with carryOver().

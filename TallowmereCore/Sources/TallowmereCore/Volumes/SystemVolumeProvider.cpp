@@ -7,6 +7,7 @@
 #include <mutex>
 
 #include "Platform/Disks.h"
+#include "Platform/FailedMounts.h"
 #include "Platform/Mounts.h"
 #include "Support/TimedProbe.h"
 #include "Volumes/DiskUtil.h"
@@ -150,7 +151,7 @@ std::optional<VolumeInfo> SystemVolumeProvider::info(const QString& mountPath) {
 std::optional<VolumeInfo> SystemVolumeProvider::infoWithTimeout(const QString& mountPath,
                                                                 std::chrono::duration<double> limit) {
     const auto mount = mountedAt(QDir::cleanPath(mountPath));
-    if (!mount) return std::nullopt;
+    if (!mount || FailedMounts::contains(*mount)) return std::nullopt;
     static TimedProbe<VolumeInfo> volumes(300s);
     return volumes.ask(
         nameOf(*mount), limit, [path = mount->mountPoint] { return describe(path); },

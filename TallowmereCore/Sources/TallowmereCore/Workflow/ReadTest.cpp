@@ -38,7 +38,7 @@ ReadTest ReadTest::run(const QString& folder, quint64 maxBytes, double maxSecond
                        const Progress& progress) {
     const QStringList files = largestFiles(folder, listingSeconds);
     progress(0);
-    ReadTest test{.fromMemory = !FileIO::dropDeviceCache(folder)};
+    ReadTest test{.fromMemory = !FileIO::dropDeviceCache(folder, false)};
     progress(0);
     const RawIO::Buffer buffer = RawIO::alignedBuffer(blockSize);
 

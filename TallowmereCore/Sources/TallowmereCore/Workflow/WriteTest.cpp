@@ -106,7 +106,7 @@ void DeviceTest::writeAndRead(const VolumeInfo& drive, const Limits& limits, con
         outcome.writeBytes = written * blockSize;
         outcome.writeSeconds = writing.seconds();
         progress(0.5);
-        outcome.fromMemory = !FileIO::dropDeviceCache(drive.mountPath);
+        outcome.fromMemory = !FileIO::dropDeviceCache(drive.mountPath, true);
         progress(0.5);
 
         const RawIO::File input(folder->openRead(name));

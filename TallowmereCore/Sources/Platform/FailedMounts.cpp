@@ -1,0 +1,133 @@
+#include "Platform/FailedMounts.h"
+
+#include <errno.h>
+#include <sys/inotify.h>
+#include <unistd.h>
+
+#include <QFile>
+#include <mutex>
+
+#include "Platform/DeviceTree.h"
+#include "Platform/FileIO.h"
+#include "Platform/Preferences.h"
+#include "Support/TimedCall.h"
+
+namespace {
+
+constexpr std::chrono::seconds patience(5);
+
+bool isOfDrive(int error) {
+    return error == EIO || error == ENODATA || error == EREMOTEIO || error == ETIMEDOUT || error == ENOLINK;
+}
+
+// Which volume it is, on which medium: one that is plugged in again is mounted anew.
+QString keyOf(const Mount& mount) {
+    const auto device = Mounts::device(mount);
+    const auto disk =
+        device ? DeviceTree(DeviceTree::Contents::overview).describe(*device) : std::optional<DiskInfo>();
+    return disk && disk->volumeUUID ? u"%1 %2"_s.arg(*disk->volumeUUID).arg(disk->medium) : QString();
+}
+
+class Failures {
+public:
+    Failures() {
+        const QStringList before = Preferences::drivesFailedMounts.value();
+        if (before.isEmpty()) return;
+        for (const Mount& mount : Mounts::all())
+            if (Mounts::isExternal(mount.mountPoint))
+                if (const QString key = keyOf(mount); before.contains(key)) add(mount, key);
+        store();
+    }
+
+    void note(const Mount& mount) {
+        if (contains(mount)) return;
+        add(mount, keyOf(mount));
+        const std::lock_guard guard(lock);
+        store();
+    }
+
+    QList<Mount> all() {
+        const std::lock_guard guard(lock);
+        forgetUnmounted();
+        QList<Mount> mounts;
+        for (const Failure& failure : std::as_const(failures)) mounts << failure.mount;
+        return mounts;
+    }
+
+    bool contains(const Mount& mount) {
+        const std::lock_guard guard(lock);
+        forgetUnmounted();
+        return find(mount) != failures.end();
+    }
+
+private:
+    struct Failure {
+        Mount mount;
+        QString key;
+        int watch;
+    };
+
+    // No other file system gets the number of its device while it is there.
+    QList<Failure>::iterator find(const Mount& mount) {
+        return std::ranges::find_if(failures, [&](const Failure& failure) {
+            return failure.mount.major == mount.major && failure.mount.minor == mount.minor;
+        });
+    }
+
+    // The kernel tells who watches a folder when its file system has gone, which no table does: the next one
+    // may have the same place, device and number.
+    void add(const Mount& mount, const QString& key) {
+        const auto watch =
+            callWithin(patience, [events = events, path = QFile::encodeName(mount.mountPoint)] {
+                return inotify_add_watch(events, path.constData(), IN_DELETE_SELF);
+            });
+        const std::lock_guard guard(lock);
+        if (watch.value_or(-1) >= 0 && find(mount) == failures.end()) failures.append({mount, key, *watch});
+    }
+
+    void forgetUnmounted() {
+        if (failures.isEmpty()) return;
+        const qsizetype before = failures.size();
+        alignas(inotify_event) char buffer[4096];
+        for (ssize_t size; (size = read(events, buffer, sizeof buffer)) > 0;)
+            for (const char* at = buffer; at < buffer + size;) {
+                const auto* event = reinterpret_cast<const inotify_event*>(at);
+                if (event->mask & (IN_UNMOUNT | IN_IGNORED))
+                    failures.removeIf([&](const Failure& failure) { return failure.watch == event->wd; });
+                at += sizeof(inotify_event) + event->len;
+            }
+        if (failures.size() != before) store();
+    }
+
+    void store() const {
+        QStringList keys;
+        for (const Failure& failure : failures)
+            if (!failure.key.isEmpty()) keys << failure.key;
+        Preferences::drivesFailedMounts.set(keys);
+    }
+
+    const int events = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+    std::mutex lock;
+    QList<Failure> failures;  // guarded by the lock
+};
+
+Failures& failures() {
+    static Failures failures;
+    return failures;
+}
+
+}  // namespace
+
+void FailedMounts::note(int fd, int error) {
+    if (!isOfDrive(error)) return;
+    const auto mount = Mounts::holding(QFile::symLinkTarget(FileIO::heldPath(fd)));
+    if (mount && Mounts::isExternal(mount->mountPoint)) failures().note(*mount);
+}
+
+bool FailedMounts::contains(const Mount& mount) {
+    return failures().contains(mount);
+}
+
+QList<Mount> FailedMounts::all() {
+    return failures().all();
+}
