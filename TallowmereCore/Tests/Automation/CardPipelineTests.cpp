@@ -205,12 +205,8 @@ TEST_F(CardPipelineTests, ACopyGoesOnWhereADriveHasLostTheBeginningOfAClip) {
         first.job.files, [](const ScannedFile& file) { return MediaTypes::isFootage(file.relativePath); });
     ASSERT_EQ(lost.status(shot->relativePath), DestFileStatus::copied);
     const QString clip = lost.rootPath + u'/' + shot->relativePath;
-    QFile file(clip);
-    const QDateTime date = QFileInfo(clip).lastModified();
-    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.write(QByteArray(300'000, '\0')) == 300'000);
-    file.flush();
-    file.setFileTime(date, QFileDevice::FileModificationTime);
-    file.close();
+    TestFiles::write(clip, QByteArray(300'000, '\0') + TestFiles::read(clip).mid(300'000));
+    TestFiles::setModified(clip, shot->modificationDate);
 
     const PipelineResult second = film.offload(card.path(), drives);
     EXPECT_EQ(whyNotSafe(second.record), "");

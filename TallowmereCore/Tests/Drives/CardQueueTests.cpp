@@ -12,6 +12,7 @@
 #include "Platform/Disks.h"
 #include "Reports/DayClose.h"
 #include "Scan/FileScanner.h"
+#include "Support/Paths.h"
 
 // Cards and drives come and go on a running queue, which copies to them in earnest.
 namespace {
@@ -108,6 +109,31 @@ protected:
         queue.startNow(card);
         comesTo(card, Stage::analysing);
         return card;
+    }
+
+    // Copies the card. A single write fails, the one that carries the name of a new folder, and the drive
+    // stays connected.
+    CardItemPtr losesANewFolder(const TestDrive& card, const TestDrive& whole, const TestDrive& failing) {
+        TestProduction::shoot(card.path(), u"A001C001_260301AB"_s);
+        film.context->projects->mutate(film.project().id, [&](Project& project) {
+            for (const TestDrive* drive : {&whole, &failing}) {
+                const VolumeInfo volume = *film.context->volumes->volumeFor(drive->path());
+                project.destinations << ProjectDestination{.volumeUUID = *volume.uuid,
+                                                           .name = volume.name,
+                                                           .physicalIdentity = volume.physicalIdentity};
+            }
+        });
+        queue.start(true);
+        const CardItemPtr item = this->card(Paths::name(card.path()));
+        if (!happens([&] { return item->state().readyToStart(); }))
+            throw std::runtime_error("The card is not ready");
+        const QString folder = item->state().prepared->plan.rollComponents.first();
+        failing.faults().strike(Fault::Fail, Transfer::Write, DiskFaults::nameOnExFAT(folder), 1);
+        queue.startNow(item);
+        comesTo(item, Stage::done);
+        EXPECT_EQ(item->state().result->record.status, CardStatus::partial);
+        EXPECT_EQ(failing.faults().struck(), 1);
+        return item;
     }
 
     static bool isMounted(const CardItemPtr& card) {
@@ -231,32 +257,12 @@ TEST_F(CardQueue, GoesOnWhenADriveIsBack) {
     EXPECT_EQ(whyNotSafe(item), "");
 }
 
-// A single write fails, the one that carries the name of a new folder, and the drive stays connected. What
-// is read there from then on comes from memory.
+// What is read there after the failure comes from memory.
 TEST_F(CardQueue, MountsADriveAnewThatCouldNotWrite) {
     TestDrive card({.name = name("A"), .fileSystem = "exfat"});
-    TestProduction::shoot(card.path(), "A001C001_260301AB");
     TestDrive whole({.name = "FILM_A"}), failing({.name = "FILM_B", .fileSystem = "exfat", .faulty = true});
-    film.context->projects->mutate(film.project().id, [&](Project& project) {
-        for (const TestDrive* drive : {&whole, &failing}) {
-            const VolumeInfo volume = *film.context->volumes->volumeFor(drive->path());
-            project.destinations << ProjectDestination{
-                .volumeUUID = *volume.uuid, .name = volume.name, .physicalIdentity = volume.physicalIdentity};
-        }
-    });
-    queue.start(true);
-    const CardItemPtr item = this->card(name("A"));
-    ASSERT_TRUE(happens(
-        [&] { return item->state().readyToStart() && item->state().prepared->destinations.size() == 2; }));
-    const QString folder = item->state().prepared->plan.rollComponents.first();
-    failing.faults().strike(Fault::Fail, Transfer::Write, DiskFaults::nameOnExFAT(folder), 1);
-    queue.startNow(item);
-    ASSERT_TRUE(comesTo(item, Stage::done));
-    EXPECT_EQ(item->state().result->record.status, CardStatus::partial);
-    EXPECT_EQ(failing.faults().struck(), 1);
-
-    ASSERT_TRUE(happens([&] { return item->state().stage != Stage::done; }))
-        << item->state().message.value_or(LText()).en.toStdString();
+    const CardItemPtr item = losesANewFolder(card, whole, failing);
+    ASSERT_TRUE(happens([&] { return item->state().stage != Stage::done; }));
     ASSERT_TRUE(comesTo(item, Stage::done));
     EXPECT_EQ(whyNotSafe(item), "");
 
@@ -266,6 +272,25 @@ TEST_F(CardQueue, MountsADriveAnewThatCouldNotWrite) {
     const auto copy = DayClose::locate(record.copies.value(1), film.context->volumes->mountedVolumes());
     ASSERT_TRUE(copy);
     EXPECT_EQ(FileScanner().scan(*copy).sizes(), record.files);
+}
+
+TEST_F(CardQueue, AsksForADriveThatCannotBeMountedAnew) {
+    TestDrive card({.name = name("A"), .fileSystem = "exfat"});
+    TestDrive whole({.name = "FILM_A"}), failing({.name = "FILM_B", .fileSystem = "exfat", .faulty = true});
+    QFile inUse(failing.path(u"notes.txt"_s));
+    ASSERT_TRUE(inUse.open(QIODevice::WriteOnly));
+    const CardItemPtr item = losesANewFolder(card, whole, failing);
+    ASSERT_TRUE(happens([&] { return queue.destinationNote().has_value(); }));
+    EXPECT_TRUE(queue.destinationNote()->en.endsWith("Please eject the drive and plug it in again."));
+    EXPECT_EQ(item->state().message, queue.destinationNote());
+
+    inUse.close();
+    failing.eject();
+    failing.connect();
+    ASSERT_TRUE(happens([&] { return item->state().stage != Stage::done; }));
+    ASSERT_TRUE(comesTo(item, Stage::done));
+    EXPECT_EQ(whyNotSafe(item), "");
+    EXPECT_TRUE(happens([&] { return !queue.destinationNote(); }));
 }
 
 // What a crash, a power cut or the end of the session leaves behind.

@@ -8,10 +8,10 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto interval = 5s;
-constexpr auto patience = 60s;  // what waits in memory is written first
+constexpr auto lookInterval = 5s;
+constexpr auto remountPatience = 60s;  // what waits in memory is written first
 
-QString nameOf(const DiskInfo& disk) {
+QString volumeNameOf(const DiskInfo& disk) {
     return disk.volumeName.value_or(disk.name);
 }
 
@@ -24,7 +24,7 @@ DriveRemounts::DriveRemounts(CardBoard& board, DestinationDrives& drives, CopyRe
 }
 
 void DriveRemounts::start() {
-    timer.start(interval);
+    timer.start(lookInterval);
     look();
 }
 
@@ -61,11 +61,12 @@ DriveRemounts::Outcome DriveRemounts::mountAnew(const QSet<QString>& inUse,
         const auto device = Mounts::device(mount);
         const auto disk = device ? disks->describe(*device) : std::nullopt;
         if (!disk || inUse.contains(mount.mountPoint) || DriveWriter::isOn(mount.mountPoint)) continue;
-        auto failure = disks->unmount(disk->name, patience);
-        if (!failure) failure = disks->mount(disk->name, mount.readOnly, patience);
+        auto failure = disks->unmount(disk->name, remountPatience);
+        if (!failure) failure = disks->mount(disk->name, mount.readOnly, remountPatience);
         if (!failure || std::ranges::find(stuckBefore, disk->name, &DiskInfo::name) == stuckBefore.end())
             AppLog::write(u"drive “%1” could not write something; %2"_s.arg(
-                nameOf(*disk), failure ? u"it cannot be mounted anew: "_s + *failure : u"mounted anew"_s));
+                volumeNameOf(*disk),
+                failure ? u"it cannot be mounted anew: "_s + *failure : u"mounted anew"_s));
         const auto now = disks->describe(disk->name);
         if (!failure && now && now->mountPath)
             outcome.back << *now;
@@ -82,7 +83,7 @@ void DriveRemounts::finish(const Outcome& outcome) {
         next = text(
             "„%1“ konnte etwas nicht schreiben und lässt sich nicht neu einhängen. Bitte die Platte auswerfen und wieder anstecken.",
             "“%1” could not write something and cannot be mounted anew. Please eject the drive and plug it in again.",
-            nameOf(disk));
+            volumeNameOf(disk));
         retries.askFor(disk, *next);
     }
     if (next != note && (next || drives.note() == note)) drives.setNote(next);

@@ -1,0 +1,53 @@
+#include "Platform/FailedMounts.h"
+
+#include <gtest/gtest.h>
+
+#include <errno.h>
+
+#include "Files/RawIO.h"
+#include "Kit/TestDrive.h"
+#include "Platform/Disks.h"
+#include "Platform/Preferences.h"
+
+namespace {
+
+bool hasFailed(const TestDrive& drive) {
+    return FailedMounts::contains(*Mounts::holding(drive.path()));
+}
+
+}  // namespace
+
+TEST(FailedMounts, LastUntilTheDriveIsMountedAnew) {
+    NEEDS_DISKS();
+    TestDrive drive, other;
+    const auto note = [&](int error) {
+        FailedMounts::note(RawIO::File(RawIO::createExclusive(drive.path(QString::number(error)))).fd(),
+                           error);
+    };
+    note(ENOSPC);
+    EXPECT_FALSE(hasFailed(drive)) << "it is merely full";
+    note(EIO);
+    EXPECT_TRUE(hasFailed(drive));
+    EXPECT_FALSE(hasFailed(other));
+    EXPECT_FALSE(Disks::current()->isMounted(drive.path(), {}));
+    EXPECT_EQ(Preferences::drivesFailedMounts.value().size(), 1) << "it is known after a restart";
+
+    drive.eject();
+    drive.connect();
+    EXPECT_FALSE(hasFailed(drive));
+    EXPECT_TRUE(Disks::current()->isMounted(drive.path(), {}));
+    EXPECT_TRUE(Preferences::drivesFailedMounts.value().isEmpty());
+}
+
+// In a process that has not asked yet.
+TEST(FailedMounts, AreRememberedWhenTheProgramEnds) {
+    NEEDS_DISKS();
+    const auto isKnown = [] {
+        const TestDrive drive;
+        const auto disk = Disks::current()->describe(drive.partition().section(u'/', -1));
+        Preferences::drivesFailedMounts.set({u"%1 %2"_s.arg(*disk->volumeUUID).arg(disk->medium)});
+        return hasFailed(drive);
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(exit(isKnown() ? 0 : 1), testing::ExitedWithCode(0), "");
+}
