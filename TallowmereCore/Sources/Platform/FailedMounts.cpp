@@ -121,7 +121,8 @@ Failures& failures() {
 void FailedMounts::note(int fd, int error) {
     if (!isOfDrive(error)) return;
     const auto mount = Mounts::holding(QFile::symLinkTarget(FileIO::heldPath(fd)));
-    if (mount && Mounts::isExternal(mount->mountPoint)) failures().note(*mount);
+    // Shares have no device, and nobody could mount them anew.
+    if (mount && Mounts::isExternal(mount->mountPoint) && Mounts::device(*mount)) failures().note(*mount);
 }
 
 bool FailedMounts::contains(const Mount& mount) {
