@@ -2,6 +2,7 @@
 
 #include <QFile>
 
+#include "Kit/Cameras.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
 #include "Lock/CameraCard.h"
@@ -34,6 +35,28 @@ TEST(LockAfterCopy, LocksOnlyWhatIsProved) {
     ASSERT_TRUE(locked);
     EXPECT_EQ(locked->uuid, prepared.cardVolume->uuid);
     EXPECT_EQ(TestFiles::listing(card.path()), onCard);
+}
+
+// The copies still hold what the camera has deleted.
+TEST(LockAfterCopy, LocksACardOnWhichAClipWasDeleted) {
+    NEEDS_DISKS();
+    TestProduction film;
+    film.leaveOutPDF();
+    TestDrive card(camera(false));
+    TestDrive driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    Camera camera(Camera::Model::fx6);
+    const QStringList clips = camera.shoot(card.path(), 2);
+    const auto offload = [&](bool lock) {
+        return film.run(film.prepare(card.path(), {driveA.path(), driveB.path()}),
+                        {.lockCard = lock, .analyseClips = false});
+    };
+    offload(false);
+    camera.erase(card.path(), clips[0]);
+    const PipelineResult result = offload(true);
+    for (const Issue& issue : result.issues)
+        if (issue.severity != Severity::info) ADD_FAILURE() << qPrintable(issue.message.en);
+    EXPECT_TRUE(result.record.files.contains(clips[0]));
+    EXPECT_TRUE(result.record.lockedAt);
 }
 
 TEST(LockAfterCopy, KnowsHowToUnlockACardThatFailedWhileItWasLocked) {

@@ -65,7 +65,8 @@ void CardRun::lockCard() {
         } else {
             saveFindings([](CardRecord&) {});  // what was acknowledged while the report was written
             CardRecord proved = record;
-            proved.copies = copies;  // those of earlier runs say nothing of the card as it is now
+            proved.copies = copies;            // those of earlier runs say nothing of the card as it is now
+            proved.files = card.scan.sizes();  // without those that were deleted on it since
             // Noted before the card is written to: whatever happens from then on, it can be unlocked.
             const auto beforeWriting = [&](const QString& savedSectors) {
                 noteLock(context->clock->now(), std::nullopt, savedSectors);
