@@ -1,8 +1,11 @@
 #include "Model/UnfinishedCopies.h"
 
 #include "Design/Fmt.h"
+#include "History/FileDates.h"
+#include "MHL/UselessLists.h"
 #include "Reports/DayClose.h"
 #include "Support/InBackground.h"
+#include "Support/Paths.h"
 
 namespace {
 
@@ -12,6 +15,19 @@ QSet<QUuid> settledJobs(const History& history) {
         if (record.status == CardStatus::verified || history.backupOf(record))
             settled += QSet<QUuid>(record.jobIDs.begin(), record.jobIDs.end());
     return settled;
+}
+
+// The program ended right after a copy had begun, before the card's record knew of it. Since then, the card
+// was copied anew.
+bool isBackedUp(const JobState& job, const History& history) {
+    const ScanResult card{.files = job.files};
+    return history
+        .backupOf({.volumeUUID = job.sourceVolumeUUID,
+                   .name = Paths::name(job.sourceRoot),
+                   .isRead = true,
+                   .files = card.sizes(),
+                   .fileDates = FileDates::pack(FileDates::of(card))})
+        .has_value();
 }
 
 // The copies of one card, with their folders where the drives are mounted now.
@@ -76,7 +92,7 @@ void UnfinishedCopies::refreshUnfinishedJobs() {
     const auto list = [context = controller.context()] {
         QSet<QUuid> unfinished;
         for (const JobState& job : context->jobs->unfinished(settledJobs(*context->history)))
-            unfinished << job.id;
+            if (!isBackedUp(job, *context->history)) unfinished << job.id;
         return unfinished;
     };
     inBackground(this, list, [this](const QSet<QUuid>& unfinished) {
@@ -142,7 +158,11 @@ void UnfinishedCopies::runCleanup(const CardRecord& record, const PartialCopyCle
 
     const auto clean = [context = controller.context(), record, plan] {
         const qsizetype failures = PartialCopyCleaner::run(plan).size();
-        if (failures == 0) settle(*context, record);
+        if (failures == 0) {
+            for (auto folder = plan.folders.rbegin(); folder != plan.folders.rend(); ++folder)
+                UselessLists::remove(*folder);
+            settle(*context, record);
+        }
         return failures;
     };
     inBackground(this, clean, [this, moved = plan.remove.size(), done = std::move(done)](qsizetype failures) {

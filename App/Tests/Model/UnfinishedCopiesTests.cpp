@@ -5,8 +5,10 @@
 #include <QFile>
 
 #include "Files/RawIO.h"
+#include "History/FileDates.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestFiles.h"
+#include "Kit/TestHashLists.h"
 #include "Kit/TestQueue.h"
 #include "Support/Paths.h"
 
@@ -86,13 +88,34 @@ TEST_F(UnfinishedCopiesTests, ListsWhatNothingHasSettled) {
     EXPECT_TRUE(lists(0));
 }
 
+// The program was killed right after the copy had begun. The card was copied later.
+TEST_F(UnfinishedCopiesTests, ACopyThatNoRecordKnowsIsSettledByABackup) {
+    JobState job;
+    job.phase = JobPhase::copying;
+    job.sourceVolumeUUID = "CARD";
+    job.files = {{.relativePath = "C1.mov", .size = 4, .modificationDate = dateFromSeconds(1'772'366'400)}};
+    queue.context->jobs->save(job, true);
+    EXPECT_TRUE(lists(1));
+    const ScanResult card{.files = job.files};
+    queue.context->history->upsert({.cardVolumeUUID = "CARD",
+                                    .status = CardStatus::verified,
+                                    .copies = {{.physicalIdentity = "A", .rollPath = "/elsewhere"},
+                                               {.physicalIdentity = "B", .rollPath = "/there"}},
+                                    .files = card.sizes(),
+                                    .fileDates = FileDates::pack(FileDates::of(card))});
+    EXPECT_TRUE(lists(0));
+}
+
 TEST_F(UnfinishedCopiesTests, GivenUpCopiesAreMovedToTheTrashAndForgotten) {
     const CardRecord record = interrupted();
     ASSERT_TRUE(lists(1));
+    const QString folder = queue.drive.mountPath + "/" + queue.project.id.toString() + "/A001";
+    TestHashLists::write(folder, {{"C1.mov", 4}});
     const Plan left = plan(record);
     ASSERT_EQ(left.remove.size(), 1);
     EXPECT_FALSE(clean(record, left).newPlan);
     EXPECT_FALSE(QFile::exists(left.remove.first().path));
+    EXPECT_FALSE(QFile::exists(folder));  // no hash list is left
     EXPECT_TRUE(happens([&] { return copies.cards() == 0; }));
 }
 

@@ -287,8 +287,8 @@ bool MHLJob::carryOverSourceHistory(const JobState& job, const DestinationState&
 }
 
 std::optional<QString> MHLJob::writeBlake3List(const JobState& job, const DestinationState& destination) {
-    const auto folder = MHLLocation::sumListFolder(destination.rootPath);
-    if (!folder) return std::nullopt;
+    const auto list = MHLLocation::sumList(destination.rootPath);
+    if (!list) return std::nullopt;
     SumList::Sums verified;
     QByteArrayList replaced;  // by files that have no such checksum, or a wrong one
     for (const ScannedFile& file : job.files) {
@@ -301,15 +301,13 @@ std::optional<QString> MHLJob::writeBlake3List(const JobState& job, const Destin
             replaced << path;
     }
 
-    QString name = Paths::name(QDir::cleanPath(destination.rootPath)) + u"_BLAKE3.txt"_s;
-    name.replace(u':', u'_');
-    const bool isThere = RawIO::stat(*folder + u'/' + name).has_value();
+    const bool isThere = RawIO::stat(*list).has_value();
     if (verified.isEmpty() && (replaced.isEmpty() || !isThere)) return std::nullopt;
-    const HeldFolder place = ListFiles::open(*folder);
+    const HeldFolder place = ListFiles::open(Paths::parent(*list));
     SumList::Sums sums;
-    if (isThere) sums = SumList::parse(readFile(*folder + u'/' + name, SimpleXML::hashListLimit));
+    if (isThere) sums = SumList::parse(readFile(*list, SimpleXML::hashListLimit));
     for (const QByteArray& path : std::as_const(replaced)) sums.remove(path);
     sums.insert(verified);
-    WholeFile::save(place, name, SumList::text(sums), true);
-    return *folder + u'/' + name;
+    WholeFile::save(place, Paths::name(*list), SumList::text(sums), true);
+    return list;
 }

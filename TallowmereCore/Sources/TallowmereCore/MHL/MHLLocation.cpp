@@ -104,6 +104,13 @@ std::optional<QString> MHLLocation::sumListFolder(const QString& root) {
     return Paths::parent(side(withLists == above.end() ? above.first() : *withLists));
 }
 
+std::optional<QString> MHLLocation::sumList(const QString& root) {
+    const auto folder = sumListFolder(root);
+    if (!folder) return std::nullopt;
+    QString name = Paths::name(QDir::cleanPath(root)) + u"_BLAKE3.txt"_s;
+    return *folder + u'/' + name.replace(u':', u'_');
+}
+
 QString MHLLocation::dataRoot(const QString& mhlFolder) {
     const QString clean = QDir::cleanPath(mhlFolder);
     QStringList parts = clean.split(u'/');

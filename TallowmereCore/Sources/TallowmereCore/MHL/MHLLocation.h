@@ -33,6 +33,7 @@ QString writeFolder(const QString& root);
 // Every folder that is to hold the lists.
 QStringList allFolders(const QString& root);
 std::optional<QString> sumListFolder(const QString& root);
+std::optional<QString> sumList(const QString& root);  // the file itself, with BLAKE3
 
 // The root that an "ascmhl" folder describes. Looks at the path alone.
 QString dataRoot(const QString& mhlFolder);
