@@ -39,6 +39,7 @@ TEST(ProjectTemplate, LeavesOutWhatBelongsToOneProduction) {
     film.firstShootDay = film.createdAt;
     film.archived = true;
     film.destinations = {{.volumeUUID = "A", .name = "A", .physicalIdentity = "A"}};
+    film.formerDestinations = film.destinations;
     film.cameras = {{.letter = "A", .name = "A-Cam", .model = "FX6", .serial = "12"}};
     film.lockTestedModels = {"FX6"};
     film.dayNumber("2026-12-20");

@@ -8,6 +8,7 @@ ProjectTemplate::ProjectTemplate(const QString& name, const Project& from) : nam
     project.firstShootDay.reset();
     project.archived = false;
     project.destinations.clear();
+    project.formerDestinations.reset();
     project.dayNumbers.clear();
     project.dayOverrides.clear();
     project.lockTestedModels.clear();
@@ -22,6 +23,7 @@ Project ProjectTemplate::makeProject(const QString& name, const QString& product
     made.name = name;
     made.production = production;
     made.createdAt = currentDate();
+    made.formerDestinations.reset();  // which older templates have kept
     if (dit) made.dit = *dit;
     return made;
 }
