@@ -362,6 +362,14 @@ TEST(AutomationController, ASecondVolumeOfTheSameDriveIsNoSecondDrive) {
     queue.controller.useAsDestination(connect(u"OTHER"_s, u"TWO"_s));
     EXPECT_TRUE(happens([&] { return drives() == before + 2; }));
     EXPECT_FALSE(queue.controller.destinationNote());
+
+    // Somebody has formatted it: what it was never comes back.
+    queue.volumes->remove(queue.folder.path(u"OTHER"_s));
+    queue.controller.useAsDestination(connect(u"FORMATTED"_s, u"TWO"_s));
+    EXPECT_TRUE(happens([&] {
+        return queue.context->projects->project(queue.project.id)->destinations.last().name == u"FORMATTED"_s;
+    }));
+    EXPECT_EQ(drives(), before + 2);
 }
 
 // Cameras record to SSDs that look like backup drives.
@@ -468,6 +476,13 @@ TEST(AutomationController, ACardLeftOutStaysSoAfterARestart) {
         const auto cards = queue.controller.cards().today();
         ASSERT_EQ(cards.size(), 1);
         EXPECT_EQ(cards.first().standing.situation == CardSituation::leftOut, !hasMore);
+        if (hasMore) continue;
+        // One click copies it after all, though this process has never planned it.
+        const CardItemPtr card = queue.controller.items().first();
+        queue.controller.prepare(card);
+        queue.controller.startNow(card);
+        EXPECT_TRUE(happens([&] { return queue.isCopying(card); }));
+        queue.finish(card, CardStatus::verified);
     }
 }
 
@@ -701,6 +716,19 @@ TEST(AutomationController, TheSwitchGivesBackTheCountdownsThatItStopped) {
     EXPECT_FALSE(late->state().countdown);
     queue.controller.setAutomationOn(true);
     EXPECT_EQ(late->state().countdown, 1000);
+}
+
+TEST(AutomationController, WhatWasSaidOnTheWayIsOverAtTheEnd) {
+    TestQueue queue;
+    const auto card = queue.add({.name = u"A001"_s});
+    queue.controller.startNow(card);
+    queue.tell(card, {.stage = PipelineStage::analysing});
+    ASSERT_TRUE(happens([&] { return card->state().stage == PipelineStage::analysing; }));
+    queue.controller.skipAnalysis(card);
+    EXPECT_TRUE(card->state().message);
+    queue.tell(card, {.stage = PipelineStage::done});
+    queue.finish(card, CardStatus::verified);
+    EXPECT_FALSE(card->state().message);
 }
 
 TEST(AutomationController, KeepsNoFilesOfFinishedCards) {

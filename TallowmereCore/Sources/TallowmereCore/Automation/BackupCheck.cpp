@@ -14,11 +14,12 @@ bool isPresent(const BackupCheck::Copy& copy) {
     return copy.state.kind == State::Kind::present;
 }
 
-State look(const QString& folder, const QMap<QString, quint64>& files) {
+State look(const QString& folder, const CardRecord& record) {
+    const QMap<QString, quint64>& files = record.files;
     qint64 missing = 0;
     for (auto file = files.begin(); file != files.end(); ++file) {
         const auto status = RawIO::stat(folder + u'/' + file.key());
-        if (!status || quint64(status->st_size) != *file) ++missing;
+        if (!status || (quint64(status->st_size) != *file && !record.mayBeNewer(file.key()))) ++missing;
     }
     if (missing == 0) return {.kind = State::Kind::present};
     return {.kind = State::Kind::missing, .missing = missing, .of = files.size()};
@@ -56,24 +57,26 @@ BackupCheck BackupCheck::checkAndNote(const CardRecord& record, const QList<Volu
     return BackupLook::atAndNote({record}, volumes, history).first();
 }
 
-BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const QMap<QString, quint64>& files,
+BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const CardRecord& record,
                                       const QList<VolumeInfo>& volumes) {
     for (const VolumeInfo& volume : volumes) {
         if (!copy.volumeUUID || volume.uuid != copy.volumeUUID) continue;
         if (copy.damagedAt && !copy.lostAt) return {.kind = State::Kind::damaged};
-        if (files.isEmpty()) return {.kind = State::Kind::missing};
+        if (record.files.isEmpty()) return {.kind = State::Kind::missing};
         const QString folder =
             copy.pathInVolume ? volume.mountPath + u'/' + *copy.pathInVolume : copy.rollPath;
         // Hundreds of records may lie on a drive that hangs: it is asked once.
         static TimedProbe<State> drives(std::chrono::minutes(5));
         const auto answer =
-            drives.ask(volume.mountPath, devicePatience, [=] { return std::optional(look(folder, files)); });
+            drives.ask(volume.mountPath, devicePatience, [=] { return std::optional(look(folder, record)); });
         // One that was gone and is back has to pass a check first.
         const bool isBack = answer && answer->kind == State::Kind::present && copy.damagedAt;
         return isBack ? State{.kind = State::Kind::damaged} : answer.value_or(State());
     }
     // What was gone does not come back because its drive leaves.
-    return copy.lostAt ? State{.kind = State::Kind::missing, .missing = files.size(), .of = files.size()}
+    return copy.lostAt ? State{.kind = State::Kind::missing,
+                               .missing = record.files.size(),
+                               .of = record.files.size()}
                        : State();
 }
 

@@ -39,8 +39,7 @@ struct BackupCheck {
     // The history keeps what was found on connected drives.
     static BackupCheck checkAndNote(const CardRecord& record, const QList<VolumeInfo>& volumes,
                                     History& history);
-    static State state(const VerifiedCopy& copy, const QMap<QString, quint64>& files,
-                       const QList<VolumeInfo>& volumes);
+    static State state(const VerifiedCopy& copy, const CardRecord& record, const QList<VolumeInfo>& volumes);
 
     // The record was safe, and what is still there lies on two separate drives.
     bool safe() const;

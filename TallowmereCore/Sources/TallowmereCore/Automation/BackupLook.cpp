@@ -36,7 +36,7 @@ public:
             if (isErased(copy, withoutOthers(record, copy, volumes))) state = {.kind = Kind::replaced};
         } else if (state.kind == Kind::missing && !isStillThere(*volume)) {
             // A drive that went meanwhile has lost nothing.
-            state = BackupCheck::state(copy, record.files, {});
+            state = BackupCheck::state(copy, record, {});
         }
     }
 
@@ -47,8 +47,7 @@ private:
         return mounted[volume.mountPath] = Disks::current()->isMounted(volume.mountPath, volume.uuid);
     }
 
-    // Whether the drive that held the copy is connected, and the copy's volume is no longer on it. Volumes
-    // that are not mounted count too; where one can't be told, nothing is said.
+    // Whether the drive that held the copy is connected, and the copy's volume is no longer on it.
     bool isErased(const VerifiedCopy& copy, const QList<VolumeInfo>& others) {
         if (!copy.volumeUUID || copy.physicalIdentity.isEmpty()) return false;
         const auto drive = std::ranges::find_if(others, [&](const VolumeInfo& volume) {
@@ -56,13 +55,7 @@ private:
         });
         if (drive == others.end()) return false;
         if (!disks) disks = Disks::current()->all();
-        return std::ranges::none_of(*disks, [&](const DiskInfo& part) {
-            const bool isThere = std::ranges::any_of(
-                part.physicalDisks, [&](const QString& disk) { return drive->physicalDisks.contains(disk); });
-            const bool isUnknown =
-                !part.volumeUUID && part.name != part.wholeDisk && part.size > smallPartition;
-            return isThere && (isUnknown || part.volumeUUID == copy.volumeUUID);
-        });
+        return !BackupLook::mayHold(*drive, *copy.volumeUUID, *disks);
     }
 
     const QList<VolumeInfo>& volumes;
@@ -71,6 +64,15 @@ private:
 };
 
 }  // namespace
+
+bool BackupLook::mayHold(const VolumeInfo& drive, const QString& volumeUUID, const QList<DiskInfo>& disks) {
+    return std::ranges::any_of(disks, [&](const DiskInfo& part) {
+        const bool isThere = std::ranges::any_of(
+            part.physicalDisks, [&](const QString& disk) { return drive.physicalDisks.contains(disk); });
+        const bool isUnknown = !part.volumeUUID && part.name != part.wholeDisk && part.size > smallPartition;
+        return isThere && (isUnknown || part.volumeUUID == volumeUUID);
+    });
+}
 
 QList<BackupCheck> BackupLook::at(const QList<CardRecord>& cards, const QList<VolumeInfo>& volumes,
                                   std::chrono::duration<double> limit) {
@@ -84,7 +86,7 @@ QList<BackupCheck> BackupLook::at(const QList<CardRecord>& cards, const QList<Vo
                                               .driveName = copy.volumeName,
                                               .physicalIdentity = copy.physicalIdentity,
                                               .copiedAt = copy.verifiedAt,
-                                              .state = BackupCheck::state(copy, record.files, volumes)};
+                                              .state = BackupCheck::state(copy, record, volumes)};
         checks << check;
     }
     DisksAfterwards disks(volumes);

@@ -2,6 +2,7 @@
 
 #include "Automation/BackupCheck.h"
 #include "History/History.h"
+#include "Platform/DiskInfo.h"
 
 namespace BackupLook {
 
@@ -13,5 +14,9 @@ QList<BackupCheck> at(const QList<CardRecord>& cards, const QList<VolumeInfo>& v
 // The history keeps what was found on connected drives.
 QList<BackupCheck> atAndNote(const QList<CardRecord>& cards, const QList<VolumeInfo>& volumes,
                              History& history, std::chrono::duration<double> limit = std::chrono::hours(24));
+
+// Whether a volume may still be on the drive on which another one lies. Those that are not mounted count too;
+// where one can't be told, it may be this one.
+bool mayHold(const VolumeInfo& drive, const QString& volumeUUID, const QList<DiskInfo>& disks);
 
 }  // namespace BackupLook

@@ -431,8 +431,8 @@ void CardPreparation::decide(const CardItemPtr& card) {
 void CardPreparation::start(const CardItemPtr& card) {
     countdowns.stop(card);
     const CardState& state = card->state();
-    // It was edited right before, and is planned again.
-    if (state.stage == PipelineStage::detected && state.prepared) board.notes(card).startWhenReady = true;
+    if (state.stage == PipelineStage::detected)
+        board.notes(card).startWhenReady = true;  // once it is planned
     if (!state.prepared || !board.notes(card).pipeline || state.stage != PipelineStage::waiting ||
         state.queued)
         return;

@@ -1,6 +1,5 @@
 #include "Automation/ChangedFiles.h"
 
-#include "Cards/MediaTypes.h"
 #include "Files/AppLog.h"
 #include "Files/RawIO.h"
 #include "History/FileDates.h"
@@ -63,8 +62,7 @@ private:
             if (!now || quint64(now->st_size) != *file) continue;
             const qint64 date = now->st_mtim.tv_sec;
             if (date <= proved + clockDifference) continue;
-            // A copy that was stopped may have put the card's new index there.
-            if (record.startedFiles && !MediaTypes::isFootage(file.key())) continue;
+            if (record.mayBeNewer(file.key())) continue;
             if (!dates) dates = FileDates::of(record.files, record.fileDates);
             const auto copied = dates->constFind(file.key());
             if (copied == dates->constEnd() || FileDates::isZoneShift(date - *copied)) continue;

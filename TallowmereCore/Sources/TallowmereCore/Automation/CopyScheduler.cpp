@@ -196,7 +196,8 @@ void CopyScheduler::take(const CardItemPtr& card, const PipelineEvent& event) {
         if (event.progress && isNewProgress(state.progress, *event.progress))
             state.progressAt = board.context->clock->now();
         if (event.progress) state.progress = event.progress;
-        if (event.message) state.message = event.message;
+        // What was said on the way is over at the end.
+        if (event.message || event.stage >= PipelineStage::done) state.message = event.message;
     });
     if (event.stage == PipelineStage::analysing && before != event.stage) pump();
 }

@@ -1,8 +1,10 @@
 #include "Automation/DestinationDrives.h"
 
 #include "Automation/AutoDestinations.h"
+#include "Automation/BackupLook.h"
 #include "Automation/QueueThreads.h"
 #include "Planning/DestinationPicker.h"
+#include "Platform/Disks.h"
 #include "Preflight/Preflight.h"
 #include "Volumes/PhysicalIdentity.h"
 
@@ -54,6 +56,19 @@ QStringList fullDrives(const TallowmereContext& context, const QUuid& id, const 
     for (const MountedDestination& drive : context.mountedDestinations(*project))
         if (DestinationPicker::isFull(drive.volume, 0)) full << drive.destination.volumeUUID;
     return full;
+}
+
+// What a drive was in the project before somebody formatted it: that volume never comes back.
+QStringList formattedVolumes(const TallowmereContext& context, const QUuid& id, const VolumeInfo& volume) {
+    QStringList formatted;
+    const auto project = context.projects->project(id);
+    const QList<DiskInfo> disks = Disks::current()->all();
+    for (const ProjectDestination& drive : project ? project->destinations : QList<ProjectDestination>())
+        if (drive.volumeUUID != volume.uuid && !drive.physicalIdentity.isEmpty() &&
+            PhysicalIdentity::shareADrive(drive.physicalIdentity, volume.physicalIdentity) &&
+            !BackupLook::mayHold(volume, drive.volumeUUID, disks))
+            formatted << drive.volumeUUID;
+    return formatted;
 }
 
 }  // namespace
@@ -135,8 +150,9 @@ void DestinationDrives::use(const VolumeInfo& volume) {
         }
         outcome.refusal = onSameDrive(*context, id, volume);
         if (outcome.refusal) return outcome;
-        const QStringList full = fullDrives(*context, id, volume);
-        context->projects->mutate(id, [&](Project& stored) { AutoDestinations::add(volume, stored, full); });
+        const QStringList formatted = formattedVolumes(*context, id, volume);
+        const QStringList left = formatted.isEmpty() ? fullDrives(*context, id, volume) : formatted;
+        context->projects->mutate(id, [&](Project& stored) { AutoDestinations::add(volume, stored, left); });
         AutoDestinations::assign(*context, *facts, id, 0);
         outcome.hasChanged = true;
         if (const auto project = context->projects->project(id))

@@ -79,7 +79,10 @@ private:
     // None when the folder's lists cannot be read. A drive that has gone says nothing about its files.
     std::optional<MHLVerifyResult> verify(const QString& folder) {
         try {
-            const MHLVerifyResult found = MHLVerifier{.cancel = cancel}.verify(folder, false, MHLCreator());
+            MHLVerifyResult found = MHLVerifier{.cancel = cancel}.verify(folder, false, MHLCreator());
+            found.leaveOut([&](const QString& path) {
+                return context->history->mayBeNewer(FolderPlace::on(drive, folder), path);
+            });
             context->history->noteCheck(found.forHistory(drive));
             return found;
         } catch (const TMError& error) {

@@ -1,5 +1,6 @@
 #include "History/CardRecord.h"
 
+#include "Cards/MediaTypes.h"
 #include "History/History.h"
 #include "Support/IssueCode.h"
 #include "Volumes/PhysicalIdentity.h"
@@ -73,6 +74,10 @@ bool CardRecord::isHidden() const {
     const auto isLater = [&](const VerifiedCopy& copy) { return copy.provedAs >= hidden->event; };
     return hidden && begunAs.value_or(0) < hidden->event && driveCount() >= hidden->drives &&
            std::ranges::none_of(copies, isLater);
+}
+
+bool CardRecord::mayBeNewer(const QString& path) const {
+    return startedFiles && startedFiles->contains(path) && !MediaTypes::isFootage(path);
 }
 
 // A card that came back with new clips, whose copy was stopped.

@@ -145,6 +145,9 @@ struct CardRecord {
     bool isHidden() const;
     // More lay on the card when its last copy began than its copies hold.
     bool holdsMore() const;
+    // Cameras write their index again. While a copy of the card is under way or was stopped, its new version
+    // may lie in the copies already, and is no damage.
+    bool mayBeNewer(const QString& path) const;
     // Why the card is not safe yet; absent exactly when it is.
     std::optional<LText> notSafeReason() const;
     // Why there is no report; absent when there is one.

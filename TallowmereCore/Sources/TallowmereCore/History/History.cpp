@@ -124,6 +124,14 @@ CardRecord merged(CardRecord record, const CardRecord& stored, const QList<Folde
     return record;
 }
 
+// Where in a roll folder a file lies that is named by its path in another folder.
+std::optional<QString> pathInRoll(const FolderPlace& roll, const FolderPlace& folder, const QString& path) {
+    if (const auto below = folder.pathBelow(roll)) return below->isEmpty() ? path : *below + u'/' + path;
+    const auto above = roll.pathBelow(folder);
+    return above && path.startsWith(*above + u'/') ? std::optional(path.mid(above->size() + 1))
+                                                   : std::nullopt;
+}
+
 // When the copy was found damaged, after this check.
 std::optional<Date> damagedAt(const VerifiedCopy& copy, const QMap<QString, quint64>& files,
                               const FolderCheck& check) {
@@ -132,18 +140,13 @@ std::optional<Date> damagedAt(const VerifiedCopy& copy, const QMap<QString, quin
         return std::any_of(files.keyBegin(), files.keyEnd(),
                            [&](const QString& file) { return Text::equal(file, path); });
     };
-    const auto rollInFolder = roll.pathBelow(check.folder), folderInRoll = check.folder.pathBelow(roll);
-    for (const QString& path : check.damaged) {
-        if (folderInRoll && isOfCard(folderInRoll->isEmpty() ? path : *folderInRoll + u'/' + path))
+    for (const QString& path : check.damaged)
+        if (const auto file = pathInRoll(roll, check.folder, path); file && isOfCard(*file))
             return currentDate();
-        if (rollInFolder && path.startsWith(*rollInFolder + u'/') &&
-            isOfCard(path.mid(rollInFolder->size() + 1)))
-            return currentDate();
-    }
     // The hash lists of a folder above or below may be younger than the damage, or not name all files. What
     // is dated later than now was found while the clock was wrong.
     const bool isSince = check.startedAt >= copy.damagedAt || copy.damagedAt > currentDate();
-    const bool isHealed = check.passed && rollInFolder && folderInRoll && isSince;
+    const bool isHealed = check.passed && roll.isSameAs(check.folder) && isSince;
     return isHealed ? std::nullopt : copy.damagedAt;
 }
 
@@ -452,6 +455,15 @@ void History::addCopy(const CardRecord& copied, const VerifiedCopy& copy) {
         for (const EarlierCopy& earlier :
              std::exchange(card.earlierCopies, {}).value_or(QList<EarlierCopy>()))
             keepEarlier(card, earlier);
+    });
+}
+
+bool History::mayBeNewer(const FolderPlace& folder, const QString& path) const {
+    return std::ranges::any_of(cards(), [&](const CardRecord& card) {
+        return card.startedFiles && std::ranges::any_of(card.allCopies(), [&](const VerifiedCopy& copy) {
+                   const auto file = pathInRoll(copy.place(), folder, path);
+                   return file && card.mayBeNewer(*file);
+               });
     });
 }
 

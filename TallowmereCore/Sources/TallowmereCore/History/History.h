@@ -79,6 +79,8 @@ public:
     // A further copy, made from the card's backups. `copied` is the record as it was when that began: the
     // copy counts only if the card has got nothing new since.
     void addCopy(const CardRecord& copied, const VerifiedCopy& copy);
+    // CardRecord::mayBeNewer, of a file in a folder on a drive.
+    bool mayBeNewer(const FolderPlace& folder, const QString& path) const;
     // Every check of what lies on a drive tells here what it found, unless it was cancelled or could not read
     // the drive. Copies with damaged files no longer count until a check of their whole roll folder passes.
     void noteCheck(const FolderCheck& check);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "History/FolderCheck.h"
 
 // The outcome of checking a folder against its hash lists. Paths are relative to the root.
@@ -19,6 +21,12 @@ struct MHLVerifyResult {
     bool passed() const {
         return checkedFiles > 0 && mismatched.isEmpty() && missing.isEmpty() && sizeMismatch.isEmpty() &&
                chainProblems.isEmpty();
+    }
+
+    // Files that are different for a good reason.
+    void leaveOut(const std::function<bool(const QString&)>& isMeant) {
+        mismatched.removeIf(isMeant);
+        sizeMismatch.removeIf(isMeant);
     }
 
     // What the history has to know. A check that only read some of the files proves no copy intact.

@@ -135,7 +135,7 @@ private:
             std::optional<MHLReader::Entries> hashes;
             try {
                 if (isSilent) throw TMError::io({}, ETIMEDOUT);
-                hashes = examine(check);
+                hashes = examine(check, records[work.record]);
             } catch (const std::exception& error) {
                 const auto* known = dynamic_cast<const TMError*>(&error);
                 const bool isCancelled = known && known->isCancelled();
@@ -174,7 +174,7 @@ private:
     }
 
     // Fills the check. Gives what the lists of the copy say, for the comparison with other copies.
-    std::optional<MHLReader::Entries> examine(CopyCheck& check) const {
+    std::optional<MHLReader::Entries> examine(CopyCheck& check, const CardRecord& record) const {
         const auto located = callWithin(
             patience, [copy = check.copy, volumes = volumes] { return DayClose::locate(copy, volumes); },
             cancel.get());
@@ -191,6 +191,7 @@ private:
         check.isFull = !quickSince || check.copy.damagedAt || check.copy.verifiedAt < *quickSince;
         check.result = check.isFull ? MHLVerifier{cancel, nullptr, patience}.verify(root, false, MHLCreator())
                                     : DayClose::quickVerify(root, cancel, patience);
+        check.result->leaveOut([&](const QString& path) { return record.mayBeNewer(path); });
         const auto hashes = callWhileAlive(
             patience,
             [root](Heartbeat& heart) {

@@ -109,7 +109,7 @@ qint64 BackupCopier::missing(const ScanResult& folder, const CardRecord& record)
     qint64 missing = 0;
     for (auto file = record.files.begin(); file != record.files.end(); ++file) {
         const auto found = sizes.constFind(Text::composed(file.key()));
-        if (found == sizes.constEnd() || *found != *file) ++missing;
+        if (found == sizes.constEnd() || (*found != *file && !record.mayBeNewer(file.key()))) ++missing;
     }
     if (record.files.isEmpty())
         for (auto file = record.fileHashes.begin(); file != record.fileHashes.end(); ++file)

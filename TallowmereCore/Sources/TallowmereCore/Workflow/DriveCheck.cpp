@@ -94,8 +94,11 @@ private:
             tell();
         };
         try {
-            const MHLVerifyResult found =
+            MHLVerifyResult found =
                 MHLVerifier{cancel, onProgress, how.patience}.verify(folder, false, MHLCreator());
+            found.leaveOut([&](const QString& path) {
+                return how.context->history->mayBeNewer(FolderPlace::on(volume, folder), path);
+            });
             how.context->history->noteCheck(found.forHistory(volume));
             progress.done = before + found.checkedBytes;
             result.folders << found;

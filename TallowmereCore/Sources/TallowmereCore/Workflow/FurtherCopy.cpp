@@ -129,8 +129,9 @@ std::optional<FurtherCopy::Checksums> FurtherCopy::checksums(const QString& fold
     QSet<QString> ofCard;
     QMap<QString, QString> recorded;
     for (auto file = record.files.begin(); file != record.files.end(); ++file)
-        ofCard << MHLReader::key(file.key());
+        if (!record.mayBeNewer(file.key())) ofCard << MHLReader::key(file.key());
     for (auto file = record.fileHashes.begin(); file != record.fileHashes.end(); ++file) {
+        if (record.mayBeNewer(file.key())) continue;
         ofCard << MHLReader::key(file.key());
         recorded[MHLReader::key(file.key())] = *file;
     }
