@@ -3,10 +3,14 @@
 #include <gtest/gtest.h>
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFile>
 #include <csignal>
 
 #include "Automation/CopiesOnDisk.h"
+#include "Automation/BackupCheck.h"
+#include "Automation/ChangedFiles.h"
+#include "Automation/MHLMaintenance.h"
 #include "Cards/MediaTypes.h"
 #include "Kit/Cameras.h"
 #include "Kit/Eventually.h"
@@ -16,12 +20,14 @@
 #include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
 #include "Platform/DriveReader.h"
+#include "Reports/DayClose.h"
 #include "Reports/LocalReports.h"
 #include "Support/IssueCode.h"
 #include "Support/Paths.h"
 #include "Support/Program.h"
 #include "Volumes/Shell.h"
 #include "Workflow/BackupCopier.h"
+#include "Workflow/DriveCheck.h"
 
 // What can go wrong on the way of a card, with real cards and drives. That all goes well is in the journey
 // test.
@@ -510,6 +516,7 @@ TEST_F(CardPipelineTests, AClipThatTheCameraDeletedIsNotForgotten) {
     EXPECT_TRUE(QFile::exists(further.copy->rollPath + u'/' + clips[0]));
 }
 
+// Or the card has decayed, and the first copies are the only true ones.
 TEST_F(CardPipelineTests, AnotherReaderMendsWhatOneHasDeliveredWrongly) {
     NEEDS_DISKS();
     TestDrive card({.name = "A001", .faulty = true}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
@@ -526,11 +533,58 @@ TEST_F(CardPipelineTests, AnotherReaderMendsWhatOneHasDeliveredWrongly) {
     EXPECT_FALSE(wrong.safeToFormat());
     EXPECT_TRUE(wrong.copies.isEmpty());
 
-    const PipelineResult right = film.offload(card.path(), drives);
-    EXPECT_EQ(codes(right.issues), "");
-    EXPECT_EQ(whyNotSafe(right.record), "");
-    for (const VerifiedCopy& copy : right.record.copies)
-        EXPECT_EQ(OtherMHLTool::problems(copy.rollPath), QStringList());
+    // Whoever copies it again, or goes on after the program was killed, is told where the others lie.
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        const PipelineResult right = film.offload(card.path(), drives);
+        EXPECT_EQ(codes(right.issues), "own-copy-replaced");
+        EXPECT_EQ(whyNotSafe(right.record), "notices not yet acknowledged");
+        for (const VerifiedCopy& copy : right.record.copies) {
+            EXPECT_EQ(OtherMHLTool::problems(copy.rollPath), QStringList());
+            EXPECT_EQ(QDir(copy.rollPath + "/ascmhl/older/XDROOT/Clip").entryList(QDir::Files).size(), 1);
+        }
+    }
+    const CardRecord told = film.record(wrong.id);
+    for (const Issue& issue : told.issues)
+        film.context->history->acknowledge(told.id, issue.id, "Kim", currentDate());
+    EXPECT_EQ(whyNotSafe(film.offload(card.path(), drives).record), "");
+}
+
+// The camera's new index lies in the copies already, and no record or hash list knows it.
+TEST_F(CardPipelineTests, AStoppedCopyDamagesNoEarlierOne) {
+    NEEDS_DISKS();
+    film.leaveOutPDF();
+    TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"}),
+        archive({.name = "ARCHIVE"});
+    const QStringList drives{driveA.path(), driveB.path()};
+    Camera camera(Camera::Model::fx6, {.playable = true});
+    camera.shoot(card.path());
+    const CardRecord whole = film.offload(card.path(), drives).record;
+    ASSERT_EQ(whyNotSafe(whole), "");
+    camera.shoot(card.path());
+    film.offload(card.path(), drives, at(Stage::verifying, [](CardPipeline& run) { run.cancel->cancel(); }));
+    const QString index = "XDROOT/MEDIAPRO.XML";
+    ASSERT_EQ(TestFiles::read(whole.copies[0].rollPath + u'/' + index), TestFiles::read(card.path(index)));
+
+    const auto volumes = film.context->volumes->mountedVolumes();
+    ChangedFiles::find(*film.context);
+    const auto look = BackupCheck::checkAndNote(film.record(whole.id), volumes, *film.context->history);
+    for (const BackupCheck::Copy& copy : look.copies)
+        EXPECT_EQ(copy.state.kind, BackupCheck::State::Kind::present);
+    const VolumeInfo drive = *film.context->volumes->info(driveA.path());
+    EXPECT_TRUE(DriveCheck{.context = film.context}.drive(drive).passed());
+    EXPECT_TRUE(MHLMaintenance::check(drive, film.context, true).passed());
+    for (const std::optional<Date> quickSince : {std::optional<Date>(), std::optional(Date{})})
+        EXPECT_TRUE(DayClose::check({film.record(whole.id)}, volumes, nullptr, quickSince).passed());
+    const auto further = BackupCopier{film.context}.copy(whole, *film.context->volumes->info(archive.path()));
+    EXPECT_EQ(further.kind, BackupCopier::Outcome::Kind::copied) << qPrintable(further.reason);
+    const CardRecord now = film.record(whole.id);
+    EXPECT_EQ(now.copies.size(), 3);
+    for (const VerifiedCopy& copy : now.copies) EXPECT_FALSE(copy.damagedAt || copy.lostAt);
+
+    // Clips are looked at as ever.
+    for (const QString& path : now.files.keys())
+        if (MediaTypes::isFootage(path)) TestFiles::write(now.copies[0].rollPath + u'/' + path, "damaged");
+    EXPECT_FALSE(DriveCheck{.context = film.context}.drive(drive).passed());
 }
 
 // A card must not get safe by leaving out what found the fault.

@@ -10,6 +10,8 @@
 #include "Engine/CopyEngine.h"
 #include "Engine/CopyJobs.h"
 #include "Engine/PartialCopyCleaner.h"
+#include "Files/RawIO.h"
+#include "Files/SetAside.h"
 #include "Kit/Command.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestDrive.h"
@@ -286,7 +288,8 @@ TEST_F(CopyFaults, TheSecondReadFindsACardThatHangsOrLies) {
     }
 }
 
-// The wrong byte came from the reader. The next one must not find its copies in the way.
+// The wrong byte came from the reader, or it has taken the place of the right one: nobody knows. The next
+// copy must not find the first in the way, nor lose it.
 TEST_F(CopyFaults, AFileThatTheCardGaveInTwoFormsIsNoCopy) {
     card->faults().strike(Fault::Change, Transfer::Read, TestFiles::bytesAt(large, 6 << 20));
     onStateChange = [&](const JobState& state) {
@@ -301,9 +304,23 @@ TEST_F(CopyFaults, AFileThatTheCardGaveInTwoFormsIsNoCopy) {
 
     JobState again = newJob();
     again.ownBadCopies = CopyTraces::ownBadCopies({job}, again.destinations);
+    again.doubtful = CopyTraces::doubtful({job});
+    const QString earlier = *job.sourceHash(large.path);
     run(again);
-    EXPECT_EQ(codes(again), "own-copy-replaced own-copy-replaced");
+    // Or the same job goes on: what the drives keep is told again.
+    job.issues.clear();
+    run(job);
+    for (const JobState& next : {again, job}) {
+        ASSERT_EQ(codes(next), next.sourceChanged ? "source-changed own-copy-replaced" : "own-copy-replaced");
+        EXPECT_TRUE(next.issues.last().requiresAck);
+        EXPECT_EQ(next.verifiedDestinationCount(), 2);
+    }
     EXPECT_EQ(again.phase, JobPhase::done);
+    for (const DestinationState& drive : again.destinations)
+        EXPECT_EQ(RawIO::hashFile(drive.rootPath + u'/' + SetAside::placeOf(large.path, earlier),
+                                  {job.primary()}, 1 << 20)
+                      .value(job.primary()),
+                  earlier);
 }
 
 TEST_F(CopyFaults, CancelWorksInEveryPhase) {

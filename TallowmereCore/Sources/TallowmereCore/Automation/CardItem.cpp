@@ -86,6 +86,7 @@ void CardState::forgetFiles() {
     job.secondReadHashes.clear();
     job.ownBadCopies.reset();
     job.olderVersions.reset();
+    job.doubtful.reset();
     for (DestinationState& drive : job.destinations) drive.files.clear();
 }
 

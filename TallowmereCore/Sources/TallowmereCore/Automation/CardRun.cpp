@@ -221,6 +221,7 @@ void CardRun::makeFolders() {
 
 void CardRun::copy() {
     job.ownBadCopies = CopyTraces::ownBadCopies(earlierJobs, job.destinations);
+    job.doubtful = CopyTraces::doubtful(earlierJobs);
     job.olderVersions = CopyTraces::olderVersions(record, earlierJobs, job);
     findUnproved();
     // After a crash, its phase tells that the copy had begun.

@@ -24,12 +24,6 @@ Folder& folderAt(const FolderPlace& place, QList<Folder>& folders) {
     return folders.last();
 }
 
-// The card gave other data when it was read again: nobody knows which were right.
-bool isDoubtful(const JobState& job, const QString& path) {
-    const auto second = job.secondReadHashes.constFind(path);
-    return second != job.secondReadHashes.constEnd() && job.sourceHash(path) != *second;
-}
-
 // The faulty copies in one folder, with their checksums.
 QMap<QString, QString> badCopies(const QList<JobState>& jobs, const FolderPlace& place) {
     QMap<QString, QString> bad;
@@ -37,7 +31,7 @@ QMap<QString, QString> badCopies(const QList<JobState>& jobs, const FolderPlace&
         for (const DestinationState& earlier : job.destinations) {
             if (!placeOf(earlier).isSameAs(place)) continue;
             for (auto file = earlier.files.begin(); file != earlier.files.end(); ++file) {
-                const bool isUnproved = isDoubtful(job, file.key());
+                const bool isUnproved = job.isDoubtful(file.key());
                 if (const auto copy = file->ownBadCopy())
                     bad[file.key()] = *copy;
                 else if (isUnproved && file->ownWrite.value_or(false) && file->verifiedHash)
@@ -103,6 +97,17 @@ std::optional<QMap<QString, QMap<QString, QString>>> CopyTraces::ownBadCopies(
     return found.isEmpty() ? std::nullopt : std::optional(found);
 }
 
+std::optional<QMap<QString, QList<QString>>> CopyTraces::doubtful(const QList<JobState>& jobs) {
+    QMap<QString, QList<QString>> found;
+    for (const JobState& job : jobs) {
+        const auto ofJob = job.allDoubtful();
+        for (auto file = ofJob.begin(); file != ofJob.end(); ++file)
+            for (const QString& checksum : *file)
+                if (!found[file.key()].contains(checksum)) found[file.key()] << checksum;
+    }
+    return found.isEmpty() ? std::nullopt : std::optional(found);
+}
+
 QList<JobState> CopyTraces::jobs(const CardRecord& record, const JobStore& store) {
     QList<JobState> jobs;
     for (const QUuid& id : record.jobIDs)
@@ -147,7 +152,7 @@ QMap<QString, QMap<QString, QMap<QString, QString>>> CopyTraces::provedBefore(co
                     const bool isWritten =
                         file->status == DestFileStatus::copied && file->ownWrite.value_or(false);
                     if ((isWritten || file->status == DestFileStatus::verified) &&
-                        !isDoubtful(job, file.key()))
+                        !job.isDoubtful(file.key()))
                         proved[file.key()] = job.sourceHashes.value(file.key());
                 }
             }
@@ -201,7 +206,7 @@ QList<FolderPlace> CopyTraces::refuted(const QList<JobState>& earlier, const Job
         for (const DestinationState& destination : job.destinations)
             note(job, destination, before, folderAt(placeOf(destination), folders).bad);
         for (auto file = job.sourceHashes.begin(); file != job.sourceHashes.end(); ++file)
-            if (const auto hash = job.sourceHash(file.key()); hash && !isDoubtful(job, file.key()))
+            if (const auto hash = job.sourceHash(file.key()); hash && !job.isDoubtful(file.key()))
                 before[file.key()] << *hash;
     };
     for (const JobState& each : earlier) go(each);

@@ -14,6 +14,9 @@ VerifiedCopy verifiedCopy(const DestinationState& destination, const QString& ha
 std::optional<QMap<QString, QMap<QString, QString>>> ownBadCopies(
     const QList<JobState>& jobs, const QList<DestinationState>& destinations);
 
+// What the card gave otherwise when it was read again, as JobState::doubtful for a new job.
+std::optional<QMap<QString, QList<QString>>> doubtful(const QList<JobState>& jobs);
+
 // The jobs that are still stored, in the order in which they ran.
 QList<JobState> jobs(const CardRecord& record, const JobStore& store);
 

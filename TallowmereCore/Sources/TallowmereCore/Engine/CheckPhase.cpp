@@ -1,8 +1,22 @@
 #include "Engine/CheckPhase.h"
 
+#include "Files/SetAside.h"
 #include "Scan/FileScanner.h"
 #include "Support/IssueCode.h"
 #include "Support/Paths.h"
+
+namespace {
+
+// Where earlier copies are kept that may be the true ones, and of which files they are.
+QMap<QString, QString> doubtfulCopies(const JobState& job) {
+    QMap<QString, QString> copies;
+    const auto doubtful = job.doubtful.value_or(QMap<QString, QList<QString>>());
+    for (auto file = doubtful.begin(); file != doubtful.end(); ++file)
+        for (const QString& checksum : *file) copies[SetAside::placeOf(file.key(), checksum)] = file.key();
+    return copies;
+}
+
+}  // namespace
 
 CheckPhase::CheckPhase(Conductor& conductor, JobRecorder& recorder, JobState& job,
                        std::function<void()> onStateChange, const Clock& clock)
@@ -309,7 +323,9 @@ bool CheckPhase::copiesAreComplete() {
     struct Look {
         bool isPresent = false;
         QList<QString> wrong;  // missing, or of another size
+        QList<QString> kept;   // the places of earlier copies that may be the true ones
     };
+    const QMap<QString, QString> doubtful = doubtfulCopies(job);
     std::vector<std::pair<qsizetype, std::future<Look>>> looks;
     bool complete = true;
     for (qsizetype i = 0; i < job.destinations.size(); ++i) {
@@ -318,19 +334,23 @@ bool CheckPhase::copiesAreComplete() {
             complete = false;
             continue;
         }
-        looks.emplace_back(i, conductor.send(drive, [context = context, drive, files = job.files] {
-            const Device::Use use(*drive->device);
-            Look look;
-            for (const ScannedFile& file : files) {
-                if (context->isCancelled()) break;
-                const auto status = drive->folder->stat(file.relativePath);
-                if (!status || quint64(status->st_size) != file.size) look.wrong << file.relativePath;
-                drive->device->signOfLife();
-            }
-            look.isPresent = drive->isPresent() && !drive->hasFailed();
-            return look;
-        }));
+        looks.emplace_back(
+            i, conductor.send(drive, [context = context, drive, files = job.files, places = doubtful.keys()] {
+                const Device::Use use(*drive->device);
+                Look look;
+                for (const ScannedFile& file : files) {
+                    if (context->isCancelled()) break;
+                    const auto status = drive->folder->stat(file.relativePath);
+                    if (!status || quint64(status->st_size) != file.size) look.wrong << file.relativePath;
+                    drive->device->signOfLife();
+                }
+                for (const QString& place : places)
+                    if (drive->folder->stat(place)) look.kept << place;
+                look.isPresent = drive->isPresent() && !drive->hasFailed();
+                return look;
+            }));
     }
+    QMap<QString, QStringList> keptOn;  // the drives, by place
     for (auto& [destination, future] : looks) {
         if (!conductor.await(context->drives[size_t(destination)], future)) {
             recorder.registerDestError(destination, context->silenceError(), std::nullopt);
@@ -341,9 +361,12 @@ bool CheckPhase::copiesAreComplete() {
         if (!look.isPresent) recorder.driveGone(destination);
         complete = complete && look.isPresent && look.wrong.isEmpty();
         if (!look.isPresent) continue;
+        for (const QString& place : look.kept) keptOn[place] << job.destinations[destination].volumeName;
         for (const QString& path : look.wrong)  // the others have their issues already
             if (job.destinations[destination].status(path) == DestFileStatus::verified)
                 recorder.copyDiffers(destination, path);
     }
+    for (auto copy = keptOn.begin(); copy != keptOn.end(); ++copy)
+        recorder.doubtfulCopyKept(doubtful[copy.key()], copy.key(), *copy);
     return complete;
 }

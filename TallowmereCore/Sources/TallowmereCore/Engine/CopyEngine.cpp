@@ -40,6 +40,7 @@ JobState CopyEngine::run(JobState& job) {
     const bool isResumed = job.phase != JobPhase::waiting;
     if (isResumed) {
         ++job.resumeCount;
+        if (const auto doubtful = job.allDoubtful(); !doubtful.isEmpty()) job.doubtful = doubtful;
         setIssuesAside(job);
     }
     // What an earlier run found out has to be found out again.

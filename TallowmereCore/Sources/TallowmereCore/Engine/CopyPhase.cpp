@@ -267,6 +267,7 @@ void CopyPhase::leaveFailedDrives() {
 
 FileCopyPtr CopyPhase::start(const ScannedFile& file) {
     std::vector<FileCopy::Target> targets;
+    const QList<QString> doubtful = job.doubtful ? job.doubtful->value(file.relativePath) : QList<QString>();
     for (qsizetype i = 0; i < job.destinations.size(); ++i) {
         const DestinationState& destination = job.destinations[i];
         const DestFileStatus status = destination.status(file.relativePath);
@@ -279,7 +280,7 @@ FileCopyPtr CopyPhase::start(const ScannedFile& file) {
             const auto copies = job.ownBadCopies->value(destination.rootPath);
             if (copies.contains(file.relativePath)) badCopy = copies.value(file.relativePath);
         }
-        targets.push_back({i, badCopy});
+        targets.push_back({i, badCopy, badCopy && doubtful.contains(*badCopy)});
     }
     if (targets.empty()) return nullptr;
     const auto copy = std::make_shared<FileCopy>(context, file, std::move(targets),

@@ -247,7 +247,9 @@ void FileCopy::noteExisting(const Part& part, const Hashes& hashes) {
     if (existing.isPlainFile && existing.size == file.size && hash == hashes.value(context->primary())) {
         note([file = file, destination, hash](JobRecorder& job) { job.identical(file, destination, hash); });
     } else if (existing.isPlainFile && part.target.badCopy == hash) {
-        if (replace({}))
+        if (part.target.isDoubtful)
+            replace(SetAside::placeOf(file.relativePath, hash));  // the final check says where it lies
+        else if (replace({}))
             note([file = file, destination](JobRecorder& job) { job.ownCopyReplaced(file, destination); });
     } else if (existing.isPlainFile && existing.size == 0) {
         replace({});  // a clip that was empty on the card, too, until its camera restored it

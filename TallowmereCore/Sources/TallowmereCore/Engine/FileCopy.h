@@ -12,6 +12,7 @@ public:
     struct Target {
         qsizetype destination = 0;       // in the job
         std::optional<QString> badCopy;  // the checksum of a faulty copy of our own that may lie there
+        bool isDoubtful = false;         // the card itself gave it like that: it may be the only true one
     };
 
     // `olderVersions` are the checksums of what the card had in the file's place before.

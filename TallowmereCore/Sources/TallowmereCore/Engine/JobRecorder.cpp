@@ -170,6 +170,17 @@ void JobRecorder::decayedCopyReplaced(const ScannedFile& file, qsizetype destina
         path);
 }
 
+void JobRecorder::doubtfulCopyKept(const QString& relativePath, const QString& place,
+                                   const QStringList& drives) {
+    raise(
+        Severity::warning, "own-copy-replaced",
+        text(
+            "Die Karte gab für %1 nicht immer dieselben Daten. Welche richtig sind, ist nicht bekannt. Die frühere Kopie liegt noch auf „%2“, im Ordner der Karte unter %3. Bitte beide ansehen, bevor die Karte formatiert wird.",
+            "The card did not always return the same data for %1. It is not known which are right. The earlier copy is still on “%2”, in the card's folder at %3. Please look at both before the card is formatted.",
+            relativePath, LText{drives.join(u"“, „"_s), drives.join(u"”, “"_s)}, place),
+        relativePath, true);
+}
+
 // --- the drives --------------------------------------------------------------------------------------------
 
 void JobRecorder::registerDestError(qsizetype destination, const TMError& error,

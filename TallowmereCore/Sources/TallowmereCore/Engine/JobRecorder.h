@@ -34,6 +34,8 @@ public:
     void conflict(const ScannedFile& file, qsizetype destination, const QString& hash, bool isEdited);
     void ownCopyReplaced(const ScannedFile& file, qsizetype destination);
     void decayedCopyReplaced(const ScannedFile& file, qsizetype destination);
+    // The card gave other data than before. `place` is that of the earlier copy in the roll folders.
+    void doubtfulCopyKept(const QString& relativePath, const QString& place, const QStringList& drives);
 
     // Counts, classifies and reports a failure of a drive, which may concern no file.
     void registerDestError(qsizetype destination, const TMError& error,

@@ -27,6 +27,19 @@ std::optional<QString> JobState::sourceHash(const QString& relativePath,
     return hash == hashes->end() ? std::nullopt : std::optional(*hash);
 }
 
+bool JobState::isDoubtful(const QString& relativePath) const {
+    const auto second = secondReadHashes.constFind(relativePath);
+    return second != secondReadHashes.constEnd() && sourceHash(relativePath) != *second;
+}
+
+QMap<QString, QList<QString>> JobState::allDoubtful() const {
+    QMap<QString, QList<QString>> all = doubtful.value_or(QMap<QString, QList<QString>>());
+    for (const QString& path : secondReadHashes.keys())
+        if (const auto first = sourceHash(path); first && isDoubtful(path) && !all[path].contains(*first))
+            all[path] << *first;
+    return all;
+}
+
 quint64 JobState::totalBytes() const {
     quint64 sum = 0;
     for (const ScannedFile& file : files) sum += file.size;

@@ -47,6 +47,9 @@ struct JobState {
     // Relative path, checksums as in sourceHashes: what the card had there when it was copied before. Where a
     // destination still has one of these, it is replaced and kept (SetAside).
     std::optional<QMap<QString, QList<QMap<QString, QString>>>> olderVersions;
+    // Relative path, primary checksums: what the card gave for a file before it gave other data. Nobody knows
+    // which of them were right, so such a copy of our own is replaced and kept, too.
+    std::optional<QMap<QString, QList<QString>>> doubtful;
     QMap<QString, QString> secondReadHashes;
     QList<Issue> issues;
     QList<Issue> resolvedIssues;  // of earlier attempts, set aside by a resume
@@ -69,6 +72,10 @@ struct JobState {
     // The checksum read from the card, in the given or else the primary algorithm.
     std::optional<QString> sourceHash(const QString& relativePath,
                                       std::optional<HashAlgorithm> algorithm = std::nullopt) const;
+    // The card gave other data when it was read again.
+    bool isDoubtful(const QString& relativePath) const;
+    // With all that was known before.
+    QMap<QString, QList<QString>> allDoubtful() const;
     quint64 totalBytes() const;
     // Every file is verified on every destination, the final check passed, and nothing went wrong.
     bool isCompleteSuccess() const;
@@ -84,7 +91,8 @@ struct JobState {
 
     JSON_FIELDS(JobState, version, id, createdAt, sourceRoot, sourceVolumeUUID, sourceFingerprint, files,
                 skippedOnSource, directories, algorithms, mode, destinations, sourceHashes, ownBadCopies,
-                olderVersions, secondReadHashes, issues, resolvedIssues, resumeCount, phase, copyStarted,
-                copyEnded, verifyStarted, verifyEnded, secondReadDone, finalCheckPassed, sourceChanged)
+                olderVersions, doubtful, secondReadHashes, issues, resolvedIssues, resumeCount, phase,
+                copyStarted, copyEnded, verifyStarted, verifyEnded, secondReadDone, finalCheckPassed,
+                sourceChanged)
     bool operator==(const JobState&) const = default;
 };
