@@ -573,13 +573,14 @@ TEST_F(CardPipelineTests, AStoppedCopyDamagesNoEarlierOne) {
     const VolumeInfo drive = *film.context->volumes->info(driveA.path());
     EXPECT_TRUE(DriveCheck{.context = film.context}.drive(drive).passed());
     EXPECT_TRUE(MHLMaintenance::check(drive, film.context, true).passed());
-    for (const std::optional<Date> quickSince : {std::optional<Date>(), std::optional(Date{})})
-        EXPECT_TRUE(DayClose::check({film.record(whole.id)}, volumes, nullptr, quickSince).passed());
     const auto further = BackupCopier{film.context}.copy(whole, *film.context->volumes->info(archive.path()));
     EXPECT_EQ(further.kind, BackupCopier::Outcome::Kind::copied) << qPrintable(further.reason);
     const CardRecord now = film.record(whole.id);
     EXPECT_EQ(now.copies.size(), 3);
     for (const VerifiedCopy& copy : now.copies) EXPECT_FALSE(copy.damagedAt || copy.lostAt);
+    for (const std::optional<Date> quickSince : {std::optional<Date>(), std::optional(Date{})})
+        for (const Issue& issue : DayClose::check({now}, volumes, nullptr, quickSince).issues)
+            ADD_FAILURE() << qPrintable(issue.message.en);
 
     // Clips are looked at as ever.
     for (const QString& path : now.files.keys())

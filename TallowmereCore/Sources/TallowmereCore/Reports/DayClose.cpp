@@ -209,10 +209,16 @@ private:
             result.checks.begin(), result.checks.end(), [](const CopyCheck& a, const CopyCheck& b) {
                 return a.roll != b.roll ? Text::precedes(a.roll, b.roll) : Text::precedes(a.drive, b.drive);
             });
-        for (auto copies = hashesOfCopies.begin(); copies != hashesOfCopies.end(); ++copies)
+        for (auto copies = hashesOfCopies.begin(); copies != hashesOfCopies.end(); ++copies) {
+            const CardRecord& record = records[copies.key()];
+            // A further copy lists what a stopped one has brought, and the others do not.
+            const auto isExpected = [&](const QString& path) {
+                return record.mayBeNewer(path) || (record.startedFiles && !record.files.contains(path));
+            };
             for (qsizetype other = 1; other < copies->size(); ++other)
                 for (const QString& path : differences(copies->first(), copies->at(other)))
-                    result.crossMismatches << records[copies.key()].roll + u'/' + path;
+                    if (!isExpected(path)) result.crossMismatches << record.roll + u'/' + path;
+        }
         result.drivesChecked = passedDrives - failedDrives;
         QSet<QString> away;
         for (const CopyCheck& check : result.checks)
