@@ -122,6 +122,11 @@ struct CardRecord {
     // of earlier releases do not tell.
     std::optional<QMap<QString, QString>> laterClips;
     std::optional<bool> wasStopped;  // somebody ended its last copy
+    // Since this event (History::nextEvent), the card's report does not say what is known of the card.
+    std::optional<qint64> reportDue;
+    // The checksums of all pages that were ever made for drives: whatever has one there is this card's
+    // report.
+    std::optional<QList<QString>> reportPages;
 
     // The one rule that frees a card: every copy that was planned is verified, on at least two different
     // physical drives, the card was read twice, nothing blocks, and whatever needs it was acknowledged.
@@ -164,6 +169,6 @@ struct CardRecord {
                 fileHashes, totalBytes, clipCount, notes, lockedAt, unlockedAt, lockBackupPath, reportSHA256,
                 issues, suspectReader, secondReadDone, lastMHLCheck, clipTests, clipNotes, stillComparisons,
                 reportFiles, startedFiles, rollFolder, earlierCopies, begunAs, furtherDays, fileDates,
-                startedDates, hidden, laterClips, wasStopped)
+                startedDates, hidden, laterClips, wasStopped, reportDue, reportPages)
     bool operator==(const CardRecord&) const = default;
 };
