@@ -11,6 +11,8 @@ extern "C" {
 #include <string>
 #include <vector>
 
+#include "FileParts.h"
+
 // The file is no media file, or broken.
 struct MediaError : std::runtime_error {
     using std::runtime_error::runtime_error;
@@ -42,10 +44,7 @@ public:
 
     AVFormatContext& format() { return *context; }
     bool isQuickTime() const;
-    bool isMXF() const;
     bool isTransportStream() const;
-    bool isMatroska() const;
-    bool isAVI() const;
 
     // How wide the pixels of a track are, when they are 1 high. Nearly square ones are square: some files
     // round the shape of the whole picture, and say 17:9 for 4096 by 2160.
@@ -62,45 +61,38 @@ public:
     // The next packet of what is selected; none at the end, or where the file can't be followed any further.
     Packet next();
     bool breaksOff() const { return isBrokenOff; }  // whether it was the latter
-    // Whether a part of the file was overwritten between the time that was selected and the last packet. In
-    // MXF and Matroska, FFmpeg goes on behind such a part as if nothing had been there. The next packet is
-    // another one then.
+    // Whether a part of the file was overwritten between the time that was selected and the last packet, in
+    // MXF and Matroska. The next packet is another one then.
     bool hasHole(const AVStream& selected, int64_t time);
     // The same for transport streams, between a place in the file and what was read last, or the file's end.
-    bool hasGap(int64_t place) const { return !isTransport(place, avio_tell(context->pb)); }
-    bool hasGapUpToEnd(int64_t place) const { return !isTransport(place, size); }
-    // And for AVI, whether the pictures up to a time lie where its index has them. FFmpeg goes on with the
-    // next one that it finds.
+    bool hasGap(int64_t place) const { return hasGap(place, avio_tell(context->pb)); }
+    bool hasGapUpToEnd(int64_t place) const { return hasGap(place, bytes.size); }
+    // And for AVI, whether a picture up to a time doesn't lie where the index has it.
     bool hasLostPicture(const AVStream& stream, int64_t time) const;
 
     // Throws when something could not be read: what looks damaged may be whole.
     void requireReadable() const;
 
     // At most `count` bytes from a place in the file; less only at its end.
-    size_t readAt(int64_t offset, void* buffer, size_t count) const;
-    int64_t length() const { return size; }
+    size_t readAt(int64_t offset, void* buffer, size_t count) const {
+        return bytes.readAt(offset, buffer, count);
+    }
+    int64_t length() const { return bytes.size; }
 
 private:
     bool select(const std::vector<const AVStream*>& streams, const AVStream& guide, int64_t time);
     static int read(void* self, uint8_t* buffer, int count);
     static int64_t seek(void* self, int64_t offset, int whence);
-    // Where the item at a place ends. If it reaches beyond the wanted place and consists of others, the first
-    // of those begins there.
-    std::optional<int64_t> itemEnd(int64_t place, int64_t wanted) const;
-    std::optional<int64_t> elementEnd(int64_t place, int64_t wanted) const;
-    bool isChain(int64_t place, int64_t end) const;  // of items without a gap
-    bool isTransport(int64_t place, int64_t end) const;
-    bool isChunk(int64_t place) const;
-    bool beginsWithChunks() const;
+    bool isFormat(const char* name) const;
     bool isAtom() const;  // an MXF file for a single track, whose pictures are one item
-    void followItems(const AVPacket* packet);
+    bool hasGap(int64_t place, int64_t end) const;
 
     struct Descriptor {
         int fd = -1;
         ~Descriptor();
     };
     Descriptor file;
-    int64_t size = 0;
+    FileBytes bytes;
     int64_t position = 0;
     const int64_t maxRead;
     int64_t bytesRead = 0;
@@ -109,10 +101,8 @@ private:
     // The index says exactly where each picture lies. FFmpeg looks for their beginnings nevertheless, and
     // takes an overwritten one for a part of another, unless it is told not to.
     bool isExact = false;
-    bool looksForHoles = false;  // only among the pictures of such files
-    // The item behind the last one that was seen, and where there should have been one.
-    int64_t item = 0;
-    std::optional<int64_t> hole;
+    std::optional<ItemChain> items;  // of MXF and Matroska
+    bool looksForHoles = false;      // only among pictures
     int64_t selectedPlace = 0;
     std::unique_ptr<AVIOContext, void (*)(AVIOContext*)> io;
     std::unique_ptr<AVFormatContext, Release<AVFormatContext, avformat_close_input>> context;
