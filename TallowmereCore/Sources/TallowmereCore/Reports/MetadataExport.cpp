@@ -32,6 +32,27 @@ QString csvRecord(const QStringList& fields) {
     return written.join(u',') + u"\r\n"_s;
 }
 
+// A heading, and what stands below it for each clip.
+template <class Clip>
+struct Column {
+    QString heading;
+    QString (*value)(const Clip&);
+};
+
+template <class Clip>
+QStringList headings(const QList<Column<Clip>>& columns) {
+    QStringList headings;
+    for (const Column<Clip>& column : columns) headings << column.heading;
+    return headings;
+}
+
+template <class Clip>
+QStringList values(const QList<Column<Clip>>& columns, const Clip& clip) {
+    QStringList values;
+    for (const Column<Clip>& column : columns) values << column.value(clip);
+    return values;
+}
+
 QString text(const std::optional<Timecode>& timecode) {
     return timecode ? timecode->description() : QString();
 }
@@ -142,47 +163,117 @@ QString xmlClip(const ExportClip& clip, qsizetype number) {
     return lines.join(u'\n') + u'\n';
 }
 
+using ReportClip = CardReport::Clip;
+
+const QList<Column<ReportClip>>& clipColumns() {
+    static const QList<Column<ReportClip>> columns{
+        {u"Clip"_s, [](const ReportClip& clip) { return clip.meta.name; }},
+        {u"Path"_s, [](const ReportClip& clip) { return clip.meta.path; }},
+        {u"Size"_s, [](const ReportClip& clip) { return QString::number(clip.size); }},
+        {u"Hash"_s, [](const ReportClip& clip) { return text(clip.hash); }},
+        {u"Codec"_s, [](const ReportClip& clip) { return text(clip.meta.codec); }},
+        {u"Resolution"_s,
+         [](const ReportClip& clip) {
+             const auto &width = clip.meta.width, &height = clip.meta.height;
+             return width && height ? u"%1x%2"_s.arg(*width).arg(*height) : QString();
+         }},
+        {u"FPS"_s,
+         [](const ReportClip& clip) { return clip.meta.fps ? fmtRate(*clip.meta.fps) : QString(); }},
+        {u"Duration"_s,
+         [](const ReportClip& clip) { return ReportHTML::fmtDuration(clip.meta.durationSeconds); }},
+        {u"Timecode"_s, [](const ReportClip& clip) { return text(clip.meta.fileTimecode); }},
+        {u"Audio TC"_s, [](const ReportClip& clip) { return text(clip.meta.audioTimecode); }},
+        {u"Colour"_s, [](const ReportClip& clip) { return text(clip.meta.colorProfile); }},
+        {u"Lens"_s, [](const ReportClip& clip) { return text(clip.meta.lens); }},
+        {u"ISO"_s, [](const ReportClip& clip) { return text(clip.meta.iso); }},
+        {u"WB"_s, [](const ReportClip& clip) { return text(clip.meta.whiteBalance); }},
+        {u"Shutter"_s, [](const ReportClip& clip) { return text(clip.meta.shutter); }},
+        {u"Test"_s,
+         [](const ReportClip& clip) { return clip.test ? rawValue(clip.test->status) : QString(); }},
+    };
+    return columns;
+}
+
+QString comments(const ClipMetadata& meta) {
+    QStringList comments;
+    if (meta.audioTimecode) comments << u"Audio TC "_s + meta.audioTimecode->description();
+    if (meta.timecodeOffsetFrames) comments << u"TC offset %1 fr"_s.arg(*meta.timecodeOffsetFrames);
+    return comments.join(u"; "_s);
+}
+
+const QList<Column<ExportClip>>& resolveColumns() {
+    static const QList<Column<ExportClip>> columns{
+        {u"File Name"_s, [](const ExportClip& clip) { return Paths::name(clip.file); }},
+        {u"Clip Directory"_s, [](const ExportClip& clip) { return Paths::parent(clip.file); }},
+        {u"Reel Name"_s, [](const ExportClip& clip) { return clip.roll; }},
+        {u"Camera #"_s, [](const ExportClip& clip) { return clip.cameraName; }},
+        {u"Shoot Day"_s, dayTag},
+        {u"Date Recorded"_s,
+         [](const ExportClip& clip) {
+             const auto& date = clip.meta.creationDate;
+             return date ? DateText::local(*date, u"yyyy-MM-dd"_s) : clip.day;
+         }},
+        {u"Camera Type"_s, modelOf},
+        {u"Camera Serial #"_s, [](const ExportClip& clip) { return text(clip.meta.serial); }},
+        {u"Gamma Notes"_s, [](const ExportClip& clip) { return text(clip.meta.colorProfile); }},
+        {u"Lens Type"_s, [](const ExportClip& clip) { return text(clip.meta.lens); }},
+        {u"ISO"_s, [](const ExportClip& clip) { return text(clip.meta.iso); }},
+        {u"White Point (Kelvin)"_s, [](const ExportClip& clip) { return text(clip.meta.whiteBalance); }},
+        {u"Shutter"_s, [](const ExportClip& clip) { return text(clip.meta.shutter); }},
+        {u"Start TC"_s, [](const ExportClip& clip) { return text(clip.meta.fileTimecode); }},
+        {u"Comments"_s, [](const ExportClip& clip) { return comments(clip.meta); }},
+    };
+    return columns;
+}
+
+struct AvidClip : ExportClip {
+    double rate;  // its own, else that of the log
+};
+
+const QList<Column<AvidClip>>& avidColumns() {
+    static const QList<Column<AvidClip>> columns{
+        {u"Name"_s, [](const AvidClip& clip) { return clip.meta.name; }},
+        {u"Tape"_s, [](const AvidClip& clip) { return clip.roll; }},
+        {u"Source File"_s, [](const AvidClip& clip) { return Paths::name(clip.file); }},
+        {u"Start"_s, [](const AvidClip& clip) { return text(clip.meta.timecode()); }},
+        {u"End"_s, [](const AvidClip& clip) { return endTimecode(clip.meta, clip.rate); }},
+        {u"Tracks"_s, [](const AvidClip& clip) { return tracks(clip.meta); }},
+        {u"Camera"_s, [](const AvidClip& clip) { return clip.cameraName; }},
+        {u"Roll"_s, [](const AvidClip& clip) { return clip.roll; }},
+        {u"Shoot Day"_s, [](const AvidClip& clip) { return dayTag(clip); }},
+        {u"Camera Type"_s, [](const AvidClip& clip) { return modelOf(clip); }},
+        {u"Serial"_s, [](const AvidClip& clip) { return text(clip.meta.serial); }},
+        {u"Colour"_s, [](const AvidClip& clip) { return text(clip.meta.colorProfile); }},
+        {u"Audio TC"_s, [](const AvidClip& clip) { return text(clip.meta.audioTimecode); }},
+        {u"FPS"_s, [](const AvidClip& clip) { return fmtRate(clip.rate); }},
+    };
+    return columns;
+}
+
 // All clips have the same rate, or none: then it is the usual one.
 QString avidLog(const QList<ExportClip>& clips, double usual) {
     const ClipMetadata first = clips.isEmpty() ? ClipMetadata() : clips.first().meta;
     const double listRate = finite(first.fps).value_or(usual);
     const qint64 height = first.height.value_or(1080);
-    QStringList lines{
-        u"Heading"_s,
-        u"FIELD_DELIM\tTABS"_s,
-        u"VIDEO_FORMAT\t"_s + (height < 1080   ? u"720"_s
-                               : height < 2160 ? u"1080"_s
-                                               : u"UHD"_s),
-        u"AUDIO_FORMAT\t48khz"_s,
-        u"FPS\t"_s + fmtRate(listRate),
-        QString(),
-        u"Column"_s,
-        u"Name\tTape\tSource File\tStart\tEnd\tTracks\tCamera\tRoll\tShoot Day\tCamera Type\tSerial"
-        "\tColour\tAudio TC\tFPS"_s,
-        QString(),
-        u"Data"_s};
+    QStringList lines{u"Heading"_s,
+                      u"FIELD_DELIM\tTABS"_s,
+                      u"VIDEO_FORMAT\t"_s + (height < 1080   ? u"720"_s
+                                             : height < 2160 ? u"1080"_s
+                                                             : u"UHD"_s),
+                      u"AUDIO_FORMAT\t48khz"_s,
+                      u"FPS\t"_s + fmtRate(listRate),
+                      QString(),
+                      u"Column"_s,
+                      headings(avidColumns()).join(u'\t'),
+                      QString(),
+                      u"Data"_s};
     for (const ExportClip& clip : clips) {
-        const ClipMetadata& meta = clip.meta;
-        const double rate = finite(meta.fps).value_or(listRate);
-        QStringList values{meta.name,
-                           clip.roll,
-                           Paths::name(clip.file),
-                           text(meta.timecode()),
-                           endTimecode(meta, rate),
-                           tracks(meta),
-                           clip.cameraName,
-                           clip.roll,
-                           dayTag(clip),
-                           modelOf(clip),
-                           text(meta.serial),
-                           text(meta.colorProfile),
-                           text(meta.audioTimecode),
-                           fmtRate(rate)};
+        QStringList cells = values(avidColumns(), AvidClip{clip, finite(clip.meta.fps).value_or(listRate)});
         // The format knows no way to write what separates its cells and lines.
-        for (QString& value : values)
-            for (QChar& c : value)
+        for (QString& cell : cells)
+            for (QChar& c : cell)
                 if (c == u'\t' || c == u'\n' || c == u'\r') c = u' ';
-        lines << values.join(u'\t');
+        lines << cells.join(u'\t');
     }
     return lines.join(u'\n') + u'\n';
 }
@@ -190,39 +281,15 @@ QString avidLog(const QList<ExportClip>& clips, double usual) {
 }  // namespace
 
 QString MetadataExport::clipCSV(const CardReport& report) {
-    QString list = csvRecord({u"Clip"_s, u"Path"_s, u"Size"_s, u"Hash"_s, u"Codec"_s, u"Resolution"_s,
-                              u"FPS"_s, u"Duration"_s, u"Timecode"_s, u"Audio TC"_s, u"Colour"_s, u"Lens"_s,
-                              u"ISO"_s, u"WB"_s, u"Shutter"_s, u"Test"_s});
-    for (const CardReport::Clip& clip : report.clips) {
-        const ClipMetadata& meta = clip.meta;
-        const bool hasSize = meta.width && meta.height;
-        list += csvRecord(withoutFormulas(
-            {meta.name, meta.path, QString::number(clip.size), text(clip.hash), text(meta.codec),
-             hasSize ? u"%1x%2"_s.arg(*meta.width).arg(*meta.height) : QString(),
-             meta.fps ? fmtRate(*meta.fps) : QString(), ReportHTML::fmtDuration(meta.durationSeconds),
-             text(meta.fileTimecode), text(meta.audioTimecode), text(meta.colorProfile), text(meta.lens),
-             text(meta.iso), text(meta.whiteBalance), text(meta.shutter),
-             clip.test ? rawValue(clip.test->status) : QString()}));
-    }
+    QString list = csvRecord(headings(clipColumns()));
+    for (const CardReport::Clip& clip : report.clips)
+        list += csvRecord(withoutFormulas(values(clipColumns(), clip)));
     return list;
 }
 
 QString MetadataExport::resolveCSV(const QList<ExportClip>& clips) {
-    QString list = csvRecord({u"File Name"_s, u"Clip Directory"_s, u"Reel Name"_s, u"Camera #"_s,
-                              u"Shoot Day"_s, u"Date Recorded"_s, u"Camera Type"_s, u"Camera Serial #"_s,
-                              u"Gamma Notes"_s, u"Lens Type"_s, u"ISO"_s, u"White Point (Kelvin)"_s,
-                              u"Shutter"_s, u"Start TC"_s, u"Comments"_s});
-    for (const ExportClip& clip : clips) {
-        const ClipMetadata& meta = clip.meta;
-        QStringList comments;
-        if (meta.audioTimecode) comments << u"Audio TC "_s + meta.audioTimecode->description();
-        if (meta.timecodeOffsetFrames) comments << u"TC offset %1 fr"_s.arg(*meta.timecodeOffsetFrames);
-        list += csvRecord(
-            {Paths::name(clip.file), Paths::parent(clip.file), clip.roll, clip.cameraName, dayTag(clip),
-             meta.creationDate ? DateText::local(*meta.creationDate, u"yyyy-MM-dd"_s) : clip.day,
-             modelOf(clip), text(meta.serial), text(meta.colorProfile), text(meta.lens), text(meta.iso),
-             text(meta.whiteBalance), text(meta.shutter), text(meta.fileTimecode), comments.join(u"; "_s)});
-    }
+    QString list = csvRecord(headings(resolveColumns()));
+    for (const ExportClip& clip : clips) list += csvRecord(values(resolveColumns(), clip));
     return list;
 }
 
