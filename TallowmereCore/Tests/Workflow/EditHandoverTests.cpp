@@ -102,6 +102,31 @@ TEST_F(EditHandoverTest, BringsTheProxiesOfTwoCamerasWithOneRoll) {
     EXPECT_EQ(text(result, "Proxys/A001_2/C0001.mov"), "two");
 }
 
+// One card was copied before the language of the reports was changed, and the other after it.
+TEST_F(EditHandoverTest, BringsReportsWhoseNamesDifferInLanguage) {
+    const auto makeAgain = [&](const QStringList& names) {
+        for (qsizetype i = 0; i < names.size(); ++i) {
+            const QString report = *ReportWriter::dayFolder("Was nun?", day.day) + u'/' + names[i];
+            TestFiles::write(report, "report");
+            day.records[i].reportFiles = {report};
+        }
+        return TestFiles::listing(make().folder + "/Kartenberichte").keys();
+    };
+    for (int i = 0; i < 2; ++i) add("A001", CardKind::video);
+    const QStringList both{"A001_Card_Report.pdf", "A001_Kartenbericht.pdf"};
+    EXPECT_EQ(makeAgain(both), both);
+    day.records.removeLast();
+    EXPECT_EQ(makeAgain(both.first(1)), both.first(1)) << "of an earlier hand-over";
+}
+
+TEST_F(EditHandoverTest, NamesAllListsForAvid) {
+    for (const double rate : {25.0, 50.0, 100.0}) {
+        add(u"A%1"_s.arg(rate), CardKind::video);
+        day.reports.last().clips[0].meta.fps = rate;
+    }
+    EXPECT_TRUE(text(make(), "LIESMICH.txt").contains("Avid_50fps.ale, Avid_100fps.ale"));
+}
+
 TEST_F(EditHandoverTest, LeavesTheFolderOfAnotherComputer) {
     add("A001", CardKind::video);
     const auto theirs = make();

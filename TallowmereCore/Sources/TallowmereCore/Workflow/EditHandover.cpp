@@ -25,14 +25,20 @@ QString twoDigits(qint64 number) {
 }
 
 // For the editors, always in German.
-QString readMe(const EditHandover::Day& day, qint64 clips) {
+QString readMe(const EditHandover::Day& day, qint64 clips, const QStringList& avidLogs) {
+    const QString further =
+        avidLogs.size() < 2
+            ? QString()
+            : u"           Clips mit anderer Bildrate stehen in %1, ebenso importieren.\n"_s.arg(
+                  avidLogs.mid(1).join(u", "_s));
     return OwnCopies::handoverTitle +
            u" %1, Drehtag %2 (%3)\n"_s.arg(day.project.name, QString::number(day.dayNumber), day.day) +
            QString::number(clips) +
            u" Clips. Originale liegen auf der Backup-Platte (Pfade in den Listen).\n"
            "\n"
-           "Avid:      Avid.ale importieren (Bin > Import), dann mit den Originalen oder Proxys verknüpfen.\n"
-           "Premiere:  Premiere_FCP7.xml importieren (Datei > Importieren).\n"
+           "Avid:      Avid.ale importieren (Bin > Import), dann mit den Originalen oder Proxys verknüpfen.\n"_s +
+           further +
+           u"Premiere:  Premiere_FCP7.xml importieren (Datei > Importieren).\n"
            "Resolve:   Clips importieren, dann Resolve.csv über \"Import Metadata\" (Media Pool) einlesen.\n"
            "Proxys:    im Ordner Proxys/<Rolle>, gleiche Namen wie die Originale.\n"
            "Berichte:  Tagesbericht.pdf und Kartenberichte/ (Prüfsummen, Clips, Standbilder).\n"
@@ -81,7 +87,7 @@ public:
         copyCardReports();
         for (const Card& card : std::as_const(cards))
             if (card.report.kind == CardKind::video) copyProxies(card.report);
-        write(OwnCopies::handoverNote, readMe(day, result.clips));
+        write(OwnCopies::handoverNote, readMe(day, result.clips, avidLogs));
         return result;
     }
 
@@ -198,13 +204,12 @@ private:
     }
 
     void writeAvidLogs(const QList<ExportClip>& clips) {
-        QStringList names;
         for (const auto& log : MetadataExport::ale(clips)) {
-            names << u"Avid"_s + log.ending;
-            write(names.last(), log.content);
+            avidLogs << u"Avid"_s + log.ending;
+            write(avidLogs.last(), log.content);
         }
         // Of a frame rate that an earlier hand-over had beside the first.
-        onTarget([folder = folder, names](Heartbeat&) {
+        onTarget([folder = folder, names = avidLogs](Heartbeat&) {
             for (const QString& name : QDir(folder->heldPath()).entryList({u"Avid_*fps.ale"_s}, QDir::Files))
                 if (!names.contains(name)) folder->removeFile(name);
         });
@@ -267,8 +272,10 @@ private:
         // Those in another language that an earlier hand-over has brought.
         for (const QString& name : names)
             for (const QString& other : ReportWriter::inOtherLanguages(name))
-                onTarget(
-                    [folder = folder, file = place + u'/' + other](Heartbeat&) { folder->removeFile(file); });
+                if (!names.contains(other))
+                    onTarget([folder = folder, file = place + u'/' + other](Heartbeat&) {
+                        folder->removeFile(file);
+                    });
     }
 
     QString proxiesOf(const CardReport& report) const {
@@ -343,6 +350,7 @@ private:
     EditHandover::Result result;
     QString earlierPlaces;  // the list of the hand-over that is brought up to date
     QList<Card> cards;
+    QStringList avidLogs;                 // the names of these files
     QMap<QString, QString> proxyFolders;  // those that were copied, and where they are now
     bool isSilent = false;                // one drive that hangs is not waited for with every file
 };
