@@ -115,11 +115,17 @@ std::optional<DayCloseContent::Result> resultOf(const DayCloser::State& closing)
 QList<DayCloseContent::File> reportFiles(const QList<DayPapers::File>& written) {
     for (const auto& ending : {u".pdf"_s, u".html"_s}) {
         QList<DayCloseContent::File> files;
-        for (const DayPapers::File& file : written)
-            if (file.path.endsWith(ending))
-                files.append({file.path,
-                              u"%1: %2"_s.arg(file.drive.value_or(ui(u"Auf diesem Mac"_s, u"On this Mac"_s)),
-                                              Paths::name(file.path))});
+        for (const DayPapers::File& file : written) {
+            if (!file.path.endsWith(ending)) continue;
+            QString place = file.drive.value_or(ui(u"Auf diesem Mac"_s, u"On this Mac"_s));
+            // Where cards of several days lie on a drive, the report is in the folder of each.
+            const auto isAlike = [&](const DayPapers::File& other) {
+                return other.drive == file.drive && Paths::name(other.path) == Paths::name(file.path);
+            };
+            if (std::ranges::count_if(written, isAlike) > 1)
+                place += u'/' + Paths::name(Paths::parent(Paths::parent(file.path)));
+            files.append({file.path, u"%1: %2"_s.arg(place, Paths::name(file.path))});
+        }
         if (!files.isEmpty()) return files;
     }
     return {};

@@ -34,3 +34,15 @@ TEST(DayCloseContent, TheDrivesStayUntilTheEditorsHaveTheirProxies) {
     EXPECT_FALSE(dayCloseContent(state).wrapUp.canEject);
     EXPECT_EQ(dayCloseContent(state).end.delivery, "Creating");
 }
+
+TEST(DayCloseContent, TellsReportsOfOneNameApart) {
+    const QString name = "/Z_Kopierbericht/DT02_2026-03-02_Tagesbericht.pdf";
+    const DayCloseState state{.closing = {.step = DayCloser::Step::wrapUp,
+                                          .reports = {{"/media/A/Film/Day 1" + name, "A"},
+                                                      {"/media/A/Film/Day 2" + name, "A"},
+                                                      {"/media/B/Film/Day 2" + name, "B"}}}};
+    QStringList places;
+    for (const auto& file : dayCloseContent(state).wrapUp.files)
+        places << file.title.left(file.title.indexOf(u':'));
+    EXPECT_EQ(places, QStringList({"A/Day 1", "A/Day 2", "B"}));
+}
