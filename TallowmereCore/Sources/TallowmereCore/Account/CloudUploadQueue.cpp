@@ -4,6 +4,7 @@
 
 #include "Account/ICloudDrive.h"
 #include "Files/AppLog.h"
+#include "Files/AppPaths.h"
 #include "Files/JSONStore.h"
 #include "Files/RawIO.h"
 
@@ -58,6 +59,8 @@ CloudUploadQueue::CloudUploadQueue(AccountClient& client, const QString& path, O
       queue(u"tallowmere.uploads"_s) {
     try {
         items = JSONStore::load<QList<Item>>(path);
+        const QString support = AppPaths::support();
+        for (Item& item : items) item.file = AppPaths::present(item.file, support);
     } catch (const std::exception&) {
         // There is none yet, or it is damaged and was set aside.
     }

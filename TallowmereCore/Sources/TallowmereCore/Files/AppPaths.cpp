@@ -4,11 +4,14 @@
 #include <mutex>
 
 #include "Platform/Host.h"
+#include "Support/Paths.h"
 
 namespace {
 
 std::mutex overrideLock;  // guards what follows
 std::optional<QString> overriding;
+
+const QString folderName = u"/Tallowmere"_s;
 
 }  // namespace
 
@@ -24,7 +27,16 @@ void AppPaths::setOverride(const std::optional<QString>& folder) {
 
 QString AppPaths::support() {
     if (const auto folder = overridden()) return *folder;
-    const QString folder = Host::dataFolder() + u"/Tallowmere"_s;
+    const QString folder = Host::dataFolder() + folderName;
     QDir().mkpath(folder);
     return folder;
+}
+
+QString AppPaths::present(const QString& stored, const QString& support) {
+    if (Paths::liesIn(stored, support)) return stored;
+    // Drives have folders with such names, too, but not in one with ours.
+    for (const QString& content : {u"/Berichte/"_s, u"/Kartensperre/"_s})
+        if (const qsizetype place = stored.indexOf(folderName + content); place >= 0)
+            return support + stored.mid(place + folderName.size());
+    return stored;
 }
