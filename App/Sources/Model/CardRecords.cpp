@@ -9,10 +9,11 @@
 #include "Platform/Host.h"
 #include "Support/InBackground.h"
 
-CardRecords::CardRecords(AutomationController& controller, const DriveList& drives,
-                         const AppSettings& settings)
+CardRecords::CardRecords(AutomationController& controller, DriveList& drives, const AppSettings& settings)
     : controller(controller), drives(drives), settings(settings) {
-    connect(&drives, &Observable::changed, this, &CardRecords::lookForOutdatedReports);
+    drives.whenListed(this, [this] { lookForReports({}); });
+    connect(&drives, &Observable::changed, this, &CardRecords::noteDrives);
+    connect(&controller, &Observable::changed, this, &CardRecords::renewNextReport);
 }
 
 QString CardRecords::today() {
@@ -57,34 +58,16 @@ void CardRecords::acknowledge(const QUuid& record, const QUuid& issue) {
     controller.context()->history->acknowledge(record, issue, name.isEmpty() ? Host::loginName() : name,
                                                controller.context()->clock->now());
     emit changed();
-    rewriteReport(record);
+    renewReport(record);
 }
 
 void CardRecords::saveClipNotes(const QUuid& record, const QMap<QString, ClipNote>& notes) {
     controller.context()->history->setClipNotes(record, notes);
     emit changed();
-    rewriteReport(record);
+    renewReport(record);
 }
 
-void CardRecords::rewriteReport(const QUuid& record) {
-    // One at a time, and the last with the newest state.
-    if (const auto running = rewrites.find(record); running != rewrites.end()) {
-        *running = true;
-        return;
-    }
-    rewrites[record] = false;
-    inBackground(
-        this, [context = controller.context(), record] { return ReportRebuild::run(*context, record); },
-        [this, record](bool) {
-            const bool again = rewrites.take(record);
-            emit changed();
-            if (again) rewriteReport(record);
-            renewNextReport();
-        });
-}
-
-// What was acknowledged or noted while a drive was away is not in the reports there.
-void CardRecords::lookForOutdatedReports() {
+void CardRecords::noteDrives() {
     QList<VolumeInfo> arrived;
     QSet<QString> now;
     for (const VolumeInfo& volume : drives.volumes()) {
@@ -93,11 +76,16 @@ void CardRecords::lookForOutdatedReports() {
         if (!connected.contains(*volume.uuid)) arrived << volume;
     }
     connected = now;
-    if (arrived.isEmpty()) return;
+    if (!arrived.isEmpty()) lookForReports(arrived);
+}
+
+// What was acknowledged or noted right before the program ended is in no report yet, and what was while a
+// drive was away is not in those there.
+void CardRecords::lookForReports(const QList<VolumeInfo>& arrived) {
     const auto find = [cards = controller.context()->history->cards(), arrived] {
         QList<QUuid> found;
         for (const CardRecord& card : cards)
-            if (CardPapers::isOutdated(card, arrived)) found << card.id;
+            if (card.reportDue || CardPapers::isOutdated(card, arrived)) found << card.id;
         return found;
     };
     inBackground(this, find, [this](const QList<QUuid>& found) {
@@ -107,7 +95,31 @@ void CardRecords::lookForOutdatedReports() {
     });
 }
 
-// One after the other: making their pages is a lot of work.
+void CardRecords::renewReport(const QUuid& record) {
+    outdated.removeAll(record);
+    outdated.prepend(record);
+    renewNextReport();
+}
+
+// One after the other: making their pages is a lot of work. That of a card that is being copied is written at
+// the end, and has to wait until then.
 void CardRecords::renewNextReport() {
-    if (rewrites.isEmpty() && !outdated.isEmpty()) rewriteReport(outdated.takeFirst());
+    if (isRenewing) return;
+    const auto next = std::ranges::find_if(outdated, [this](const QUuid& id) {
+        const auto record = controller.context()->history->record(id);
+        return !record || !controller.standings().copying(*record);
+    });
+    if (next == outdated.end()) return;
+    const QUuid record = *next;
+    outdated.erase(next);
+    isRenewing = true;
+    const auto renew = [context = controller.context(), record] {
+        ReportRebuild::bringUpToDate(*context, record);
+        return true;
+    };
+    inBackground(this, renew, [this](bool) {
+        isRenewing = false;
+        emit changed();
+        renewNextReport();
+    });
 }

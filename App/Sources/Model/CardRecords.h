@@ -9,7 +9,7 @@ class AppSettings;
 // reads a file answers later, on the main thread.
 class CardRecords : public Observable {
 public:
-    CardRecords(AutomationController& controller, const DriveList& drives, const AppSettings& settings);
+    CardRecords(AutomationController& controller, DriveList& drives, const AppSettings& settings);
 
     // Of the active project, in the history's order; without a day all of them. A night that is closed in the
     // morning goes on until the next day.
@@ -24,8 +24,6 @@ public:
 
     void acknowledge(const QUuid& record, const QUuid& issue);
     void saveClipNotes(const QUuid& record, const QMap<QString, ClipNote>& notes);  // those that changed
-    // Writes the report again as the history is now.
-    void rewriteReport(const QUuid& record);
     void unlockCard(const CardRecord& record, std::function<void(const QString& result)> done);
 
     // What of a card can be opened now. A drive that does not answer counts as not connected.
@@ -43,14 +41,16 @@ public:
     void showCopies(const QList<VerifiedCopy>& copies, std::function<void(bool shown)> done = nullptr);
 
 private:
-    void lookForOutdatedReports();
+    void noteDrives();
+    void lookForReports(const QList<VolumeInfo>& arrived);
+    void renewReport(const QUuid& record);
     void renewNextReport();
 
     AutomationController& controller;
     const DriveList& drives;
     const AppSettings& settings;
     std::optional<QUuid> opened_;
-    QMap<QUuid, bool> rewrites;  // the reports that are being written, and whether once more
-    QSet<QString> connected;     // the UUIDs of the drives
-    QList<QUuid> outdated;       // cards whose reports on drives are to be renewed
+    QSet<QString> connected;  // the UUIDs of the drives
+    QList<QUuid> outdated;    // cards whose reports are to be renewed
+    bool isRenewing = false;
 };

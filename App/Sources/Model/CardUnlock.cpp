@@ -22,8 +22,8 @@ void CardRecords::unlockCard(const CardRecord& record, std::function<void(const 
             const QString reason = errorDescription(error);
             return LText{reason, reason};
         }
-        context->history->modify(record.id,
-                                 [&](CardRecord& stored) { stored.unlockedAt = context->clock->now(); });
+        context->history->modifyReported(
+            record.id, [&](CardRecord& stored) { stored.unlockedAt = context->clock->now(); });
         return std::nullopt;
     };
     inBackground(
@@ -31,7 +31,7 @@ void CardRecords::unlockCard(const CardRecord& record, std::function<void(const 
             if (failure) return done(failure->current());
             emit changed();
             controller.recheckBackups(0);  // the card is on the first page again
-            rewriteReport(id);
+            renewReport(id);
             done(ui(
                 u"Entsperrt. Die Karte ist wieder im Originalzustand und kann in der Kamera formatiert werden."_s,
                 u"Unlocked. The card is back in its original state and can be formatted in the camera."_s));

@@ -97,8 +97,10 @@ TEST_F(CardRecordsTests, RenewsReportsOnDrivesThatWereAway) {
                       .pathInVolume = "Film/A001"};
     card.reportFiles = {report};
     card.reportSHA256[report] = SHA256::hex("old");
+    // Something was acknowledged right before the program ended.
+    card.reportDue = 1;
     queue.context->history->upsert(card);
-    records.rewriteReport(card.id);
+    drives.refreshVolumes();
     const auto stored = [&] { return *queue.context->history->record(card.id); };
     ASSERT_TRUE(happens([&] { return stored().reportFiles.size() > 1; }));
     EXPECT_EQ(TestFiles::read(report), "old");

@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QFile>
 
+#include "Automation/CardPapers.h"
 #include "Files/AppPaths.h"
+#include "Hashing/Hashing.h"
 #include "Kit/CameraFiles.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
@@ -19,11 +22,15 @@ namespace {
 
 class Volumes : public VolumeProvider {
 public:
-    QList<VolumeInfo> mountedVolumes() override { return volumes; }
+    QList<VolumeInfo> mountedVolumes() override {
+        if (onAsk) onAsk();
+        return volumes;
+    }
     std::optional<VolumeInfo> volumeFor(const QString&) override { return std::nullopt; }
     std::optional<VolumeInfo> info(const QString&) override { return std::nullopt; }
 
     QList<VolumeInfo> volumes;
+    std::function<void()> onAsk;
 };
 
 // A card with a copy on two drives, and its report as the offload has written it.
@@ -58,7 +65,7 @@ protected:
             record.clipTests, {}, {}, std::nullopt, currentDate());
         const WrittenReport written =
             ReportWriter::writeCard(report, {drives.path("One/P"), drives.path("Two/P")},
-                                    ReportWriter::dayFolder("Film", record.day), pdf);
+                                    ReportWriter::dayFolder("Film", record.day), pdf, {});
         record.reportFiles = written.files;
         record.reportSHA256 = written.sha256;
         context->history->upsert(record);
@@ -71,12 +78,17 @@ protected:
 
     const TemporaryFolder support, drives;
     const QByteArray pdf = "%PDF old";
+    QByteArray nextPDF = "%PDF new";
+    std::function<void()> onRender;
     const std::shared_ptr<Volumes> volumes = std::make_shared<Volumes>();
-    const ContextPtr context = std::make_shared<TallowmereContext>(
-        std::make_shared<ProjectStore>(support.path("projects.json")),
-        std::make_shared<History>(support.path("history.json")),
-        std::make_shared<JobStore>(support.path("Jobs")), volumes, std::make_shared<SystemClock>(),
-        [](const QString&) { return QByteArray("%PDF new"); });
+    const ContextPtr context =
+        std::make_shared<TallowmereContext>(std::make_shared<ProjectStore>(support.path("projects.json")),
+                                            std::make_shared<History>(support.path("history.json")),
+                                            std::make_shared<JobStore>(support.path("Jobs")), volumes,
+                                            std::make_shared<SystemClock>(), [this](const QString&) {
+                                                if (onRender) onRender();
+                                                return nextPDF;
+                                            });
     Project project;
     CardRecord record;
 };
@@ -132,4 +144,61 @@ TEST_F(ReportRebuildTests, WritesOnlyToDrivesThatAreThere) {
                                                   local(".csv"), local(".pdf"), drives.path("Two") + name}));
     EXPECT_EQ(stored.reportSHA256.size(), 6);
     EXPECT_EQ(stored.reportSHA256[drives.path("Two") + name], record.reportSHA256[drives.path("Two") + name]);
+}
+
+TEST_F(ReportRebuildTests, IsDueUntilItHoldsTheLastAcknowledgement) {
+    const auto isDue = [&] { return context->history->record(record.id)->reportDue.has_value(); };
+    const auto acknowledge = [&] {
+        context->history->acknowledge(record.id, record.issues.first().id, "Mia", currentDate());
+    };
+    acknowledge();
+    EXPECT_TRUE(isDue());
+    onRender = acknowledge;  // while the page is made
+    ASSERT_TRUE(ReportRebuild::run(*context, record.id));
+    EXPECT_TRUE(isDue());
+    onRender = nullptr;
+    ReportRebuild::bringUpToDate(*context, record.id);
+    EXPECT_FALSE(isDue());
+}
+
+TEST_F(ReportRebuildTests, ReplacesItsOwnPageAfterTheProgramWasKilled) {
+    volumes->volumes = {{.mountPath = drives.path("One"), .uuid = "ONE"},
+                        {.mountPath = drives.path("Two"), .uuid = "TWO"}};
+    const QString folder = drives.path("One/P/"), report = folder + "A001_Kartenbericht.pdf";
+    QByteArray stored;  // when the drive was about to get the page
+    volumes->onAsk = [&] {
+        const QString history = support.path("history.json");
+        if (TestFiles::read(report) == pdf && QFile::exists(history)) stored = TestFiles::read(history);
+    };
+    ASSERT_TRUE(ReportRebuild::run(*context, record.id));
+    EXPECT_EQ(TestFiles::read(report), "%PDF new");
+    EXPECT_TRUE(stored.contains(SHA256::hex("%PDF new").toLatin1()));
+
+    // What was noted after that is lost.
+    context->history->modify(record.id, [&](CardRecord& killed) {
+        killed.reportFiles = record.reportFiles;
+        killed.reportSHA256 = record.reportSHA256;
+    });
+    nextPDF = "%PDF after the start";
+    ASSERT_TRUE(ReportRebuild::run(*context, record.id));
+    EXPECT_EQ(TestFiles::read(report), nextPDF);
+    EXPECT_EQ(QDir(folder).entryList(QDir::Files).size(), 1);
+}
+
+// Two drives that are never connected together.
+TEST_F(ReportRebuildTests, ADriveThatComesGetsThePageThatThereIs) {
+    const VolumeInfo one{.mountPath = drives.path("One"), .uuid = "ONE"},
+        two{.mountPath = drives.path("Two"), .uuid = "TWO"};
+    const auto isOutdated = [&](const VolumeInfo& drive) {
+        volumes->volumes = {drive};
+        return CardPapers::isOutdated(*context->history->record(record.id), {drive});
+    };
+    volumes->volumes = {one};
+    ASSERT_TRUE(ReportRebuild::run(*context, record.id));
+    nextPDF = "%PDF of another day";
+    ASSERT_TRUE(isOutdated(two));
+    ReportRebuild::bringUpToDate(*context, record.id);
+    EXPECT_EQ(TestFiles::read(drives.path("Two/P/A001_Kartenbericht.pdf")), "%PDF new");
+    EXPECT_FALSE(isOutdated(two));
+    EXPECT_FALSE(isOutdated(one));
 }

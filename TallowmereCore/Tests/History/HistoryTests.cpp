@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFile>
 
+#include "Files/AppPaths.h"
 #include "Files/JSONStore.h"
 #include "Files/SaveProblems.h"
 #include "History/FileDates.h"
@@ -458,3 +459,28 @@ TEST_F(HistoryTest, AFailedSaveIsShown) {
 }
 
 }  // namespace
+
+// The data folder was restored for another user.
+TEST_F(HistoryTest, FindsWhatLiesBesideItWhereverThatWas) {
+    const QString before = "/home/mia/.local/share/Tallowmere", now = "/home/tom/Tallowmere";
+    const QString report = "/Berichte/Film/2026-12-31/A001.pdf", still = "/Berichte/Film/A001/first.jpg",
+                  sectors = "/Kartensperre/A001_1",
+                  onDrive = "/media/mia/FILM/Tallowmere/Z_Kopierbericht/A001.pdf";
+    CardRecord stored = card("A");
+    stored.reportFiles = {onDrive, before + report};
+    stored.reportSHA256 = {{onDrive, "1"}, {before + report, "2"}};
+    stored.lockBackupPath = before + sectors;
+    stored.stillComparisons = {{.stills = {{"Card", before + still}}}};
+    {
+        History history(path);
+        history.upsert(stored);
+        history.flush();
+    }
+    AppPaths::setOverride(now);
+    const CardRecord found = History(path).cards().value(0);
+    AppPaths::setOverride(std::nullopt);
+    EXPECT_EQ(found.reportFiles, QList<QString>({onDrive, now + report}));
+    EXPECT_EQ(found.reportSHA256, (QMap<QString, QString>{{onDrive, "1"}, {now + report, "2"}}));
+    EXPECT_EQ(found.lockBackupPath, now + sectors);
+    EXPECT_EQ(found.stillComparisons->first().stills["Card"], now + still);
+}

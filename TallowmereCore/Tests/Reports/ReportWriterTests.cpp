@@ -32,7 +32,8 @@ protected:
     }
     WrittenReport write(const CardReport& report, const QList<QString>& dirs = {},
                         const std::optional<QByteArray>& pdf = QByteArray("%PDF")) const {
-        return ReportWriter::writeCard(report, dirs, ReportWriter::dayFolder("Das Haus", report.day), pdf);
+        return ReportWriter::writeCard(report, dirs, ReportWriter::dayFolder("Das Haus", report.day), pdf,
+                                       {SHA256::hex("%PDF"), SHA256::hex("%PDF 1")});
     }
 
     const TemporaryFolder support, drives;

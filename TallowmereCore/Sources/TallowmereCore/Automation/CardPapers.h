@@ -17,10 +17,14 @@ struct Drives {
     QList<QString> silent = {};
 };
 
-WrittenReport write(const TallowmereContext& context, const CardReport& report, const Drives& drives = {},
-                    std::chrono::duration<double> patience = devicePatience);
+// `made` is the record as it was when the report was made: what has changed since is still due.
+WrittenReport write(const TallowmereContext& context, const CardRecord& made, const CardReport& report,
+                    const Drives& drives = {}, std::chrono::duration<double> patience = devicePatience);
 
 // Whether one of these drives has a report that was not renewed with the others, because it was away.
 bool isOutdated(const CardRecord& record, const QList<VolumeInfo>& volumes);
+// Puts this computer's page in the place of such reports. False when there is none.
+bool catchUp(const TallowmereContext& context, const CardRecord& record,
+             std::chrono::duration<double> patience = devicePatience);
 
 }  // namespace CardPapers

@@ -21,14 +21,17 @@ QList<QString> CardRun::reportFolders() const {
 }
 
 void CardRun::writeReport() {
-    saveFindings([&](CardRecord& stored) { stored.status = status(); });
+    saveFindings([&](CardRecord& stored) {
+        stored.status = status();
+        stored.reportDue = context->history->nextEvent();
+    });
     const CardReport page =
         CardReport::build(*project, record, job, clips.metadata, record.clipTests, clips.stills,
                           clips.comparisons, std::nullopt, context->clock->now());
     QList<QString> silent;
     for (const Drive& drive : std::as_const(drives))
         if (drive.failure) silent << drive.volume.mountPath;
-    report = CardPapers::write(*context, page, {reportFolders(), silent}, pipeline.patience);
+    report = CardPapers::write(*context, record, page, {reportFolders(), silent}, pipeline.patience);
     for (Drive& drive : drives) {
         const auto isThere = [&](const QString& file) { return Paths::liesIn(file, drive.folders.reports); };
         if (drive.failure || std::ranges::any_of(report.files, isThere)) continue;

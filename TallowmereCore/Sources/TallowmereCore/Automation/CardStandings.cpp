@@ -94,11 +94,14 @@ CardStanding standingOf(const CardSight& sight) {
                                 "Pulled out before it was read. It may be a card.")};
 }
 
+CardItemPtr CardStandings::copying(const CardRecord& record) const {
+    const CardItemPtr item = board.itemOf(record);
+    return item && item->state().isRunning() ? item : nullptr;
+}
+
 CardStanding CardStandings::of(const CardRecord& record) const {
     const History& history = *board.context->history;
-    // While its reports are written, the record already says how the copy ended.
-    if (const CardItemPtr item = board.itemOf(record); item && item->state().isRunning())
-        return standing(item->state(), record.notSafeReason());
+    if (const CardItemPtr item = copying(record)) return standing(item->state(), record.notSafeReason());
     if (history.backupOf(record)) return {CardSituation::replaced, record.notSafeReason()};
     const CardStanding alone = standingOf(record);
     if (!isSafe(alone.situation) && alone.situation != CardSituation::notices) return alone;

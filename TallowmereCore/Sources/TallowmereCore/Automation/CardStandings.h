@@ -30,6 +30,9 @@ public:
 
     CardStanding of(const CardRecord& record) const;
     CardStanding of(const CardItemPtr& card) const;
+    // The card whose copy this record describes just now. While its reports are written, the record already
+    // says how it ended.
+    CardItemPtr copying(const CardRecord& record) const;
 
     // The record that tells what became of a card before: the one with which its copy goes on, or that of
     // another project that holds all of it as it is.

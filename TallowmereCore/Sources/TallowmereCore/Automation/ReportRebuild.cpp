@@ -10,8 +10,10 @@
 
 namespace {
 
-// Every clip of the card. What the last report does not know of them is read from a copy.
-QList<ClipMetadata> clipsOf(const CardRecord& record, const JobState& job, const QList<VolumeInfo>& volumes) {
+// Every clip of the card. What the last report does not know of them is read from a copy. None when there is
+// neither.
+std::optional<QList<ClipMetadata>> clipsOf(const CardRecord& record, const JobState& job,
+                                           const QList<VolumeInfo>& volumes) {
     QList<ClipMetadata> known;
     if (const auto report = LocalReports::cardReport(record))
         for (const CardReport::Clip& clip : report->clips) known << clip.meta;
@@ -22,7 +24,7 @@ QList<ClipMetadata> clipsOf(const CardRecord& record, const JobState& job, const
     std::optional<QString> folder;
     for (const VerifiedCopy& copy : record.copies)
         if (!folder) folder = DayClose::locate(copy, volumes);
-    if (!folder) return known;
+    if (!folder) return known.isEmpty() && record.clipCount > 0 ? std::nullopt : std::optional(known);
     const auto stop = std::make_shared<CancelToken>();
     const DriveReader reader(*folder, [stop] { stop->cancel(); });
     QList<ClipMetadata> clips;
@@ -46,18 +48,28 @@ QList<ClipMetadata> clipsOf(const CardRecord& record, const JobState& job, const
 
 bool ReportRebuild::run(const TallowmereContext& context, const QUuid& id) {
     const auto record = context.history->record(id);
-    if (!record || record->jobIDs.isEmpty() || record->status == CardStatus::copying) return false;
+    if (!record || record->jobIDs.isEmpty() || record->status == CardStatus::copying ||
+        record->isUnfinishedCopy())
+        return false;
     const auto project = context.projects->project(record->projectID);
     const auto job = context.jobs->load(record->jobIDs.last());
     if (!project || !job) return false;
 
-    const QList<ClipMetadata> clips = clipsOf(*record, *job, context.volumes->mountedVolumes());
+    const auto clips = clipsOf(*record, *job, context.volumes->mountedVolumes());
+    if (!clips) return false;
     QStringList paths;
-    for (const ClipMetadata& clip : clips) paths << clip.path;
+    for (const ClipMetadata& clip : *clips) paths << clip.path;
     const QString stills = Stills::cardFolder(*record, project->name, context.history->cards());
-    CardPapers::write(context, CardReport::build(*project, *record, *job, clips, record->clipTests,
-                                                 Stills::saved(stills, paths),
-                                                 record->stillComparisons.value_or(QList<StillComparison>()),
-                                                 std::nullopt, context.clock->now()));
+    CardPapers::write(
+        context, *record,
+        CardReport::build(*project, *record, *job, *clips, record->clipTests, Stills::saved(stills, paths),
+                          record->stillComparisons.value_or(QList<StillComparison>()), std::nullopt,
+                          context.clock->now()));
     return true;
+}
+
+void ReportRebuild::bringUpToDate(const TallowmereContext& context, const QUuid& id) {
+    const auto record = context.history->record(id);
+    if (!record) return;
+    if (record->reportDue || !CardPapers::catchUp(context, *record)) run(context, id);
 }

@@ -8,7 +8,10 @@
 namespace ReportRebuild {
 
 // False when there is nothing to build the report from. A card that is being copied gets its report when that
-// ends.
+// ends, and one whose copy was stopped when it was copied after all.
 bool run(const TallowmereContext& context, const QUuid& record);
+
+// Writes it again only if it is due. Else the drives that have an earlier one get this computer's.
+void bringUpToDate(const TallowmereContext& context, const QUuid& record);
 
 }  // namespace ReportRebuild

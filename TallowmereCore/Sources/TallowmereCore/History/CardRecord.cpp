@@ -128,6 +128,11 @@ bool CardRecord::isUnfinishedCopy() const {
     return files.isEmpty() && copies.isEmpty() && status != CardStatus::verified;
 }
 
+QSet<QString> CardRecord::reportVersions() const {
+    const QList<QString> hashes = reportSHA256.values() + reportPages.value_or(QList<QString>());
+    return {hashes.begin(), hashes.end()};
+}
+
 QList<VerifiedCopy> CardRecord::allCopies() const {
     QList<VerifiedCopy> all = copies;
     for (const EarlierCopy& earlier : earlierCopies.value_or(QList<EarlierCopy>())) all << earlier.copy;

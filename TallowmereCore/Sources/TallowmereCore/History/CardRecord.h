@@ -159,6 +159,8 @@ struct CardRecord {
     std::optional<LText> noReportReason() const;
     // The offload never got going.
     bool isUnfinishedCopy() const;
+    // The checksums of everything that is known as the card's report, wherever it lies.
+    QSet<QString> reportVersions() const;
     bool isLocked() const { return lockedAt && !unlockedAt; }
     QList<VerifiedCopy> allCopies() const;  // also those that no longer count
     // Issues that forbid formatting whatever their severity, acknowledged or not.

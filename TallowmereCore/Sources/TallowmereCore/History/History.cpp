@@ -3,6 +3,7 @@
 #include <QHash>
 
 #include "Cards/MediaTypes.h"
+#include "Files/AppPaths.h"
 #include "History/CardComparison.h"
 #include "Scan/Fingerprint.h"
 #include "Support/Paths.h"
@@ -82,6 +83,7 @@ void keepEarlier(CardRecord& record, EarlierCopy earlier) {
 CardRecord merged(CardRecord record, const CardRecord& stored, const QList<FolderPlace>& refuted) {
     if (stored.clipNotes) record.clipNotes = stored.clipNotes;
     if (!stored.notes.isEmpty()) record.notes = stored.notes;
+    record.reportDue = std::max(record.reportDue, stored.reportDue);
     for (Issue& issue : record.issues) {
         if (issue.acknowledgedAt) continue;
         if (const Issue* old = acknowledged(stored, record, issue)) {
@@ -148,6 +150,25 @@ std::optional<Date> damagedAt(const VerifiedCopy& copy, const QMap<QString, quin
     const bool isSince = check.startedAt >= copy.damagedAt || copy.damagedAt > currentDate();
     const bool isHealed = check.passed && roll.isSameAs(check.folder) && isSince;
     return isHealed ? std::nullopt : copy.damagedAt;
+}
+
+// What of a card lies in our own data folder is found there, wherever that was when it was stored.
+void findOwnFiles(CardRecord& card, const QString& support) {
+    const auto present = [&](const QString& path) { return AppPaths::present(path, support); };
+    const auto isMoved = [&](const QString& path) { return present(path) != path; };
+    if (card.lockBackupPath) card.lockBackupPath = present(*card.lockBackupPath);
+    if (std::ranges::any_of(std::as_const(card.reportFiles), isMoved)) {
+        for (QString& file : card.reportFiles) file = present(file);
+        const QMap<QString, QString> hashes = std::exchange(card.reportSHA256, {});
+        for (auto hash = hashes.begin(); hash != hashes.end(); ++hash)
+            card.reportSHA256[present(hash.key())] = *hash;
+    }
+    const auto hasMoved = [&](const StillComparison& comparison) {
+        return std::ranges::any_of(comparison.stills, isMoved);
+    };
+    if (card.stillComparisons && std::ranges::any_of(std::as_const(*card.stillComparisons), hasMoved))
+        for (StillComparison& comparison : *card.stillComparisons)
+            for (QString& still : comparison.stills) still = present(still);
 }
 
 // Those that are new come after all that was stored.
@@ -229,6 +250,8 @@ History::History(const QString& path, std::function<void(const QList<QString>&)>
     } catch (const std::exception&) {
         // No history yet, or a lost one, which JSONStore remembers.
     }
+    const QString support = AppPaths::support();
+    for (CardRecord& card : loaded->data.cards) findOwnFiles(card, support);
     current = loaded;
     lostSeenCards = seen.isNew() && loaded->data.events;
     QList<QString> volumes;
@@ -430,8 +453,17 @@ void History::modify(const QUuid& record, const std::function<void(CardRecord&)>
     });
 }
 
+void History::modifyReported(const QUuid& record, const std::function<void(CardRecord&)>& change) {
+    update([&](HistoryData& data) {
+        CardRecord* const stored = find(data, record);
+        if (!stored) return;
+        change(*stored);
+        stored->reportDue = data.events.value_or(0) + 1;
+    });
+}
+
 void History::acknowledge(const QUuid& record, const QUuid& issue, const QString& by, Date at) {
-    modify(record, [&](CardRecord& card) {
+    modifyReported(record, [&](CardRecord& card) {
         for (Issue& stored : card.issues) {
             if (stored.id != issue) continue;
             stored.acknowledgedBy = by;
@@ -502,7 +534,7 @@ void History::noteLooks(const QList<Look>& looks) {
 }
 
 void History::setClipNotes(const QUuid& record, const QMap<QString, ClipNote>& changed) {
-    modify(record, [&](CardRecord& card) {
+    modifyReported(record, [&](CardRecord& card) {
         QMap<QString, ClipNote> notes = card.clipNotes.value_or(QMap<QString, ClipNote>());
         for (auto note = changed.begin(); note != changed.end(); ++note) {
             if (note->isEmpty())

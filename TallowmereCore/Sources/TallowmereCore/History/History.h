@@ -74,6 +74,8 @@ public:
     // Changes run under the store's lock and must not call the store.
     void update(const std::function<void(HistoryData&)>& change);
     void modify(const QUuid& record, const std::function<void(CardRecord&)>& change);
+    // The same for what the card's report tells: from then on, a new one is due.
+    void modifyReported(const QUuid& record, const std::function<void(CardRecord&)>& change);
 
     void acknowledge(const QUuid& record, const QUuid& issue, const QString& by, Date at);
     // A further copy, made from the card's backups. `copied` is the record as it was when that began: the

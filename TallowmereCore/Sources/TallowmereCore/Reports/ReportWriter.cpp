@@ -154,7 +154,7 @@ void removeEarlierDays(const QString& folder, const QList<QString>& newest,
             // Without a PDF this time, the last one stays on this computer.
             if (!own && names.contains(QFileInfo(file).completeBaseName())) continue;
             const auto hash = checksum(path);
-            if (hash && (!own || own->contains(*hash))) ReportWriter::remove(path, *hash);
+            if (hash && (!own || own->contains(*hash))) ReportWriter::remove(path, {*hash});
         }
     });
 }
@@ -164,21 +164,10 @@ void removeEarlierDays(const QString& folder, const QList<QString>& newest,
 // name is, and on a drive the content does.
 class CardNames {
 public:
-    // What this card wrote is known by its checksums.
-    void noteWritten(const CardReport& report, const QList<QString>& hashes) {
-        const std::lock_guard guard(lock);
-        if (report.recordID) written[*report.recordID] += QSet<QString>(hashes.begin(), hashes.end());
-    }
-
     QString choose(const CardReport& report, const QString& local, const QList<QString>& drives,
-                   Patience patience) {
+                   const QSet<QString>& own, Patience patience) {
         const QString roll = stem(report.roll);
         if (!report.recordID) return roll;
-        QSet<QString> own;
-        {
-            const std::lock_guard guard(lock);
-            own = written.value(*report.recordID);
-        }
         const QSet<QString> ofOthers = namesOfOthers(ReportWriter::Kind::card, roll, drives, own, patience);
         const std::lock_guard guard(lock);
         for (int number = 1;; ++number) {
@@ -212,7 +201,6 @@ private:
 
     std::mutex lock;  // guards what follows: two cards may finish at once
     QMap<QString, QUuid> taken;
-    QMap<QUuid, QSet<QString>> written;
 };
 
 }  // namespace
@@ -234,11 +222,10 @@ std::optional<QString> ReportWriter::dayFolder(const QString& project, const QSt
 
 WrittenReport ReportWriter::writeCard(const CardReport& report, const QList<QString>& reportDirs,
                                       const std::optional<QString>& local,
-                                      const std::optional<QByteArray>& pdf, const QList<QString>& earlier,
+                                      const std::optional<QByteArray>& pdf, const QSet<QString>& own,
                                       Patience patience) {
     static CardNames names;
-    names.noteWritten(report, earlier);
-    const QString name = names.choose(report, local.value_or(QString()), reportDirs, patience);
+    const QString name = names.choose(report, local.value_or(QString()), reportDirs, own, patience);
     QList<File> files{{u".html"_s, ReportHTML::card(report).toUtf8()}};
     CardReport withoutStills = report;
     for (CardReport::Clip& clip : withoutStills.clips) clip.stillJPEG.reset();
@@ -247,7 +234,6 @@ WrittenReport ReportWriter::writeCard(const CardReport& report, const QList<QStr
     WrittenReport written =
         writeAll(files, pdf, name + suffix(Kind::card, report.language), reportDirs, local, patience);
     written.cardName = name;
-    names.noteWritten(report, written.sha256.values());
     return written;
 }
 
@@ -333,10 +319,10 @@ QStringList ReportWriter::inOtherLanguages(const QString& fileName) {
     return names;
 }
 
-void ReportWriter::remove(const QString& file, const QString& sha256, Patience patience) {
+void ReportWriter::remove(const QString& file, const QSet<QString>& own, Patience patience) {
     try {
         callWithin(patience, [=] {
-            if (SHA256::hex(readFile(file, ReportWriter::largestReport)) == sha256)
+            if (own.contains(SHA256::hex(readFile(file, ReportWriter::largestReport))))
                 HeldFolder(Paths::parent(file)).removeFile(Paths::name(file));
         });
     } catch (const std::exception&) {  // it is gone already

@@ -27,12 +27,11 @@ QString localRoot();
 // LocalReports.
 std::optional<QString> dayFolder(const QString& project, const QString& day);
 
-// `local` is the folder on this computer. `earlier` are the checksums of what the card's record knows as its
+// `local` is the folder on this computer. `own` are the checksums of what the card's record knows as its
 // reports: where something else has the report's name, that stays, and the report gets the next number.
 WrittenReport writeCard(const CardReport& report, const QList<QString>& reportDirs,
                         const std::optional<QString>& local, const std::optional<QByteArray>& pdf,
-                        const QList<QString>& earlier = {},
-                        std::chrono::duration<double> patience = devicePatience);
+                        const QSet<QString>& own, std::chrono::duration<double> patience = devicePatience);
 // Replaces the day's earlier reports, whatever their language was. Those of another computer that closes the
 // same day on the same drives stay, and this one gets the next number.
 WrittenReport writeDay(const DayReport& report, const QList<QString>& reportDirs,
@@ -51,8 +50,8 @@ QString numbered(const QString& fileName, int number);
 // What the file of a report would be called.
 QStringList inOtherLanguages(const QString& fileName);
 
-// For a report that another one has replaced. It goes only if it is still as it was written.
-void remove(const QString& file, const QString& sha256,
+// For a report that another one has replaced. It goes only if it is ours: with one of these checksums.
+void remove(const QString& file, const QSet<QString>& own,
             std::chrono::duration<double> patience = devicePatience);
 
 }  // namespace ReportWriter

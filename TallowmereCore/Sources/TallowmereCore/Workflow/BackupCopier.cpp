@@ -1,18 +1,14 @@
 #include "Workflow/BackupCopier.h"
 
-#include "Engine/AppleDouble.h"
 #include "Files/AppLog.h"
-#include "Files/WholeFile.h"
-#include "Hashing/Hashing.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/DriveWriter.h"
 #include "Projects/FolderTemplate.h"
 #include "Reports/LocalReports.h"
+#include "Reports/ReportCopies.h"
 #include "Reports/ReportWriter.h"
 #include "Support/Paths.h"
-#include "Support/ReadFile.h"
 #include "Support/Text.h"
-#include "Volumes/VolumeFolder.h"
 #include "Workflow/ArchiveFolder.h"
 #include "Workflow/FurtherCopy.h"
 
@@ -30,60 +26,18 @@ QString dayFolder(const QList<CardRecord>& records, const QString& day, const Pr
     return FolderTemplate::sanitize(project.name) + u'/' + FolderTemplate::sanitize(day);
 }
 
-struct Paper {
-    QString file;                          // on this computer
-    QSet<QString> versions;                // the checksums of all that is known of it
-    std::optional<QUuid> card = {};        // whose report it is; none for that of the day
-    QString place = {}, placeSHA256 = {};  // where it lies in the end
-};
-
-QList<Paper> papersOf(const Project& project, const QString& day, const QList<CardRecord>& records) {
-    QList<Paper> papers;
+QList<ReportCopy> papersOf(const Project& project, const QString& day, const QList<CardRecord>& records) {
+    QList<ReportCopy> papers;
     for (const QString& file : LocalReports::pdfs(project, day, records)) {
         const auto card = std::ranges::find_if(
             records, [&](const CardRecord& record) { return record.reportFiles.contains(file); });
         if (card == records.end()) {
-            papers << Paper{file, ReportWriter::writtenForDay(Paths::parent(file))};
+            papers << ReportCopy{file, ReportWriter::writtenForDay(Paths::parent(file))};
         } else {
-            const QList<QString> known = card->reportSHA256.values();
-            papers << Paper{file, QSet<QString>(known.begin(), known.end()), card->id};
+            papers << ReportCopy{file, card->reportVersions(), card->id};
         }
     }
     return papers;
-}
-
-// An earlier version is replaced. What else has the name stays: another computer's card can be called alike.
-// Gives those that lie there in the end.
-QList<Paper> copyPapers(const QList<Paper>& papers, const QString& folder, const VolumeFolder::Volume& volume,
-                        Heartbeat& heart) {
-    const HeldFolder place = VolumeFolder::make(folder, volume);
-    const auto checksum = [&](const QString& file) {
-        heart.beat();
-        return SHA256::hex(readFile(file, ReportWriter::largestReport));
-    };
-    QList<Paper> present;
-    QSet<QString> taken;
-    for (Paper paper : papers) {
-        try {
-            paper.placeSHA256 = checksum(paper.file);
-            for (int number = 1; paper.place.isEmpty(); ++number) {
-                const QString name = ReportWriter::numbered(Paths::name(paper.file), number);
-                const QString path = folder + u'/' + name;
-                if (taken.contains(name)) continue;
-                const auto there = place.stat(name) ? std::optional(checksum(path)) : std::nullopt;
-                if (there && *there != paper.placeSHA256 && !paper.versions.contains(*there)) continue;
-                if (there != paper.placeSHA256)
-                    WholeFile::copy(paper.file, place, name, true, [&heart] { heart.beat(); });
-                taken << name;
-                paper.place = path;
-            }
-            present << paper;
-        } catch (const TMError& error) {
-            AppLog::write(u"report not copied: "_s + error.description());
-        }
-    }
-    AppleDouble::tidy({folder}, [&heart] { heart.beat(); });
-    return present;
 }
 
 }  // namespace
@@ -129,16 +83,16 @@ QList<QString> BackupCopier::copyReports(const QList<CardRecord>& records, const
 
     QList<QString> copied;
     for (const QString& day : days.keys()) {
-        const QList<Paper> papers = papersOf(project, day, days[day]);
+        const QList<ReportCopy> papers = papersOf(project, day, days[day]);
         if (papers.isEmpty()) continue;
         const QString folder = base + dayFolder(records, day, project) + u'/' +
                                FolderTemplates::reportFolderName(project.settings.language);
         try {
             const auto present = callWhileAlive(
                 patience, [papers, folder, volume = VolumeFolder::Volume{target.mountPath, target.uuid}](
-                              Heartbeat& heart) { return copyPapers(papers, folder, volume, heart); });
+                              Heartbeat& heart) { return putReports(papers, folder, volume, heart); });
             if (!present) throw TMError::io(u"write "_s + folder, ETIMEDOUT);
-            for (const Paper& paper : *present) {
+            for (const ReportCopy& paper : *present) {
                 copied << paper.place;
                 if (!paper.card) continue;
                 context->history->modify(*paper.card, [&](CardRecord& stored) {
