@@ -7,9 +7,9 @@
 #include <QFile>
 #include <csignal>
 
-#include "Automation/CopiesOnDisk.h"
 #include "Automation/BackupCheck.h"
 #include "Automation/ChangedFiles.h"
+#include "Automation/CopiesOnDisk.h"
 #include "Automation/MHLMaintenance.h"
 #include "Cards/MediaTypes.h"
 #include "Kit/Cameras.h"
