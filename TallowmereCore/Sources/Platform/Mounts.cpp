@@ -83,6 +83,7 @@ QList<Mount> Mounts::parse(const QByteArray& mountinfo, int kernelAheadOfUTC) {
         mount.minor = device.value(1).toUInt();
         const QList<QByteArray> options = back[2].split(',');
         mount.readOnly = front[5].split(',').contains("ro") || options.contains("ro");
+        mount.isProgram = back[0].startsWith("fuse");
         mount.fileDatesAhead = fileDatesAhead(back[0], options, kernelAheadOfUTC);
         // A later mount on the same point hides the earlier one.
         mounts.removeIf([&](const Mount& earlier) { return earlier.mountPoint == mount.mountPoint; });
@@ -131,6 +132,11 @@ std::optional<QString> Mounts::driveRoot(const QString& path) {
     const auto mount = holding(path);
     if (!mount || !isExternal(mount->mountPoint)) return std::nullopt;
     return mount->mountPoint;
+}
+
+bool Mounts::hidesReadErrors(const Mount& mount) {
+    return mount.isProgram && mount.fileSystem == QLatin1String("exfat") &&
+           !mount.source.startsWith(QLatin1String("/dev/loop"));
 }
 
 bool Mounts::isConnected(const Mount& mount) {

@@ -13,6 +13,7 @@ struct Mount {
     quint32 major = 0;   // of the device, as stat() tells it for files on this mount
     quint32 minor = 0;
     bool readOnly = false;
+    bool isProgram = false;  // FUSE: a program serves it, and not the kernel
 
     // Cameras write the dates of their files in local time, and FAT and exFAT don't note the zone. Where the
     // kernel itself reads them, it takes them for times of one zone: this many minutes ahead of UTC.
@@ -44,6 +45,11 @@ bool isExternal(const QString& mountPoint);
 // The mount point of the external drive that holds a path; none when the path lies on the system's own disks,
 // as it does when the drive is not mounted and only its folder is there.
 std::optional<QString> driveRoot(const QString& path);
+
+// Whether bytes that could not be read may pass for those of a file, each time the same: the program that
+// serves exFAT where the kernel can't does that. Images don't count, since no medium of theirs can fail by
+// itself.
+bool hidesReadErrors(const Mount& mount);
 
 // Whether it is still mounted where it was, and its device still connected: a drive that was pulled out stays
 // in the table.

@@ -431,4 +431,24 @@ TEST_F(CopyFaults, CopiesBetweenExFATDisks) {
     EXPECT_TRUE(ofUser.issues[0].message.en.contains("“EXFAT”, “A002”"));
 }
 
+// The program that serves exFAT passes on what its disk could not read as if it were a file's bytes.
+TEST_F(CopyFaults, NobodyTrustsAProgramThatHidesErrors) {
+    card = nullptr;
+    card = std::make_unique<TestDrive>(TestDrive::Options{.name = "A002", .fileSystem = "exfat"});
+    fillCard();
+    // No name of an image's: those can't fail by themselves.
+    const QString disk = card->partition().replace("loop", "card");
+    runTool("cp", {"-a", card->partition(), disk});
+    runTool("umount", {card->path()});
+    runTool("mount.exfat-fuse", {disk, card->path()});
+    ASSERT_TRUE(eventually([&] { return Mounts::holding(card->path())->fileSystem == "exfat"; }));
+    JobState job = newJob();
+    run(job);
+    card = nullptr;
+    QFile::remove(disk);
+    ASSERT_EQ(codes(job), "read-from-memory");
+    EXPECT_TRUE(job.issues[0].isOpen());
+    EXPECT_TRUE(job.issues[0].message.en.startsWith("A read error on “A002” may go unnoticed"));
+}
+
 }  // namespace

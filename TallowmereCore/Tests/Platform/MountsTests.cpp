@@ -12,7 +12,7 @@ TEST(Mounts, ReadsTheKernelsTable) {
     ASSERT_EQ(mounts.size(), 3);
     EXPECT_EQ(mounts[1].fileSystem, "smbfs");
     EXPECT_EQ(mounts[1].source, "//nas/a\\b");
-    EXPECT_EQ(mounts[2], (Mount{"/media/ann/A Card", "exfat", "/dev/sdc1", 8, 33, false, 0}));
+    EXPECT_EQ(mounts[2], (Mount{"/media/ann/A Card", "exfat", "/dev/sdc1", 8, 33, false, false, 0}));
 }
 
 TEST(Mounts, TellInWhichTimeZoneFileDatesAreShown) {
@@ -39,6 +39,20 @@ TEST(Mounts, TellInWhichTimeZoneFileDatesAreShown) {
         EXPECT_EQ(Mounts::fileDateZone(mounts[0]).offsetFromUtc(noon), test.zone.offsetFromUtc(noon))
             << test.mount;
     }
+}
+
+TEST(Mounts, KnowWhereAFailedReadPassesForBytes) {
+    const std::pair<const char*, bool> cases[] = {
+        {"fuse.exfat /dev/sdb1 rw", true},
+        {"fuse.exfat /dev/loop7p1 rw", false},
+        {"exfat /dev/sdb1 rw", false},
+        {"fuse.ntfs /dev/sdb1 rw", false},
+    };
+    for (const auto& [mount, hides] : cases)
+        EXPECT_EQ(Mounts::hidesReadErrors(
+                      Mounts::parse(QByteArray("30 22 8:17 / /media/A rw shared:2 - ") + mount).value(0)),
+                  hides)
+            << mount;
 }
 
 TEST(Mounts, AFolderWithoutItsDriveBelongsToTheSystem) {

@@ -52,27 +52,42 @@ void CheckPhase::verifyAndSecondRead() {
         else
             applySecondRead(*card);
     }
-    warnOfMemory();
+    warnOfDoubt();
     if (readsCard) onStateChange();
 }
 
-// A drive or card that a program serves, and whose cache an ordinary user may not empty.
-void CheckPhase::warnOfMemory() {
-    const auto isToldAlready = [&](const QString& name) {
-        return std::any_of(job.issues.begin(), job.issues.end(), [&](const Issue& issue) {
-            return issue.is("read-from-memory") && issue.message.en.contains(u'“' + name + u'”');
+// Of a drive or card that a program serves: its cache may not be emptied by an ordinary user, and where the
+// program hides a failed read, nothing proves the bytes. One notice for each is enough.
+void CheckPhase::warnOfDoubt() {
+    const auto warn = [&](QList<QString> names, const QString& de, const QString& en) {
+        names.removeIf([&](const QString& name) {
+            return std::any_of(job.issues.begin(), job.issues.end(), [&](const Issue& issue) {
+                return issue.is("read-from-memory") && issue.message.en.contains(u'“' + name + u'”');
+            });
         });
+        if (names.isEmpty()) return;
+        const LText all{names.join(u"“, „"_s), names.join(u"”, “"_s)};
+        recorder.raise(Severity::warning, "read-from-memory", text(de, en, all), std::nullopt, true);
     };
-    perhapsFromMemory.removeIf(isToldAlready);
-    if (perhapsFromMemory.isEmpty()) return;
-    const LText names{perhapsFromMemory.join(u"“, „"_s), perhapsFromMemory.join(u"”, “"_s)};
-    recorder.raise(
-        Severity::warning, "read-from-memory",
-        text(
-            "Was zur Prüfung noch einmal von „%1“ gelesen wurde, kam vielleicht aus dem Arbeitsspeicher. Mit dem Treiber des Systems kommt es vom Datenträger.",
-            "What was read again from “%1” to check it may have come from memory. With the system's own driver it comes from the drive.",
-            names),
-        std::nullopt, true);
+    QList<QString> hiding;
+    const auto hides = [](const CopyPlacePtr& place) {
+        return place->folder && place->mount && Mounts::hidesReadErrors(*place->mount);
+    };
+    for (qsizetype i = 0; i < job.destinations.size(); ++i)
+        if (hides(context->drives[size_t(i)])) hiding << job.destinations[i].volumeName;
+    if (hides(context->card)) hiding << cardName();
+    warn(
+        hiding,
+        u"Auf „%1“ bleibt ein Lesefehler vielleicht unbemerkt: Das Programm, das hier exFAT liest, verschweigt ihn. Der Treiber des Systems meldet ihn."_s,
+        u"A read error on “%1” may go unnoticed: the program that reads exFAT here hides it. The system's own driver reports it."_s);
+    warn(
+        perhapsFromMemory,
+        u"Was zur Prüfung noch einmal von „%1“ gelesen wurde, kam vielleicht aus dem Arbeitsspeicher. Mit dem Treiber des Systems kommt es vom Datenträger."_s,
+        u"What was read again from “%1” to check it may have come from memory. With the system's own driver it comes from the drive."_s);
+}
+
+QString CheckPhase::cardName() const {
+    return Paths::name(Mounts::driveRoot(job.sourceRoot).value_or(job.sourceRoot));
 }
 
 // --- the copies --------------------------------------------------------------------------------------------
@@ -203,8 +218,7 @@ void CheckPhase::awaitSecondRead(const ReadPassPtr& pass) {
 
 void CheckPhase::applySecondRead(const ReadPass& pass) {
     const std::vector<ReadPass::Outcome> outcomes = pass.outcomes();
-    if (pass.mayBeFromMemory())
-        perhapsFromMemory << Paths::name(Mounts::driveRoot(job.sourceRoot).value_or(job.sourceRoot));
+    if (pass.mayBeFromMemory()) perhapsFromMemory << cardName();
     job.secondReadDone = hasAllChecksums();
     for (size_t i = 0; i < outcomes.size(); ++i) {
         const QString& path = pass.list()[i].relativePath;

@@ -31,7 +31,8 @@ private:
     void applySecondRead(const ReadPass& pass);
     bool hasAllChecksums() const;
     void cardHung();
-    void warnOfMemory();
+    void warnOfDoubt();
+    QString cardName() const;
     bool cardIsUnchanged();
     void cardGone();
     bool copiesAreComplete();
