@@ -24,12 +24,16 @@ bool isUnreadable(const BrowseState& browser) {
     });
 }
 
+bool holdsOtherFiles(const BrowseListing& listing) {
+    return listing.hasOthers || listing.passedOver >= mostSystemFiles;
+}
+
 // Whoever reads that a card is empty may format it. So it is only said of a card that was read to its end.
 QString hintAboutCard(const BrowseState& browser) {
     if (browser.source->kind != BrowseSource::Kind::card || !browser.stack.isEmpty()) return {};
     if (!browser.flat)
         return ui(u"Versteckte Dateien werden hier nicht gezeigt."_s, u"Hidden files are not shown here."_s);
-    if (browser.listing.passedOver < mostSystemFiles)
+    if (!holdsOtherFiles(browser.listing))
         return ui(
             u"Die Karte enthält nur die Systemdateien der Kamera. Sie ist leer oder frisch formatiert."_s,
             u"The card only holds the camera's system files. It is empty or freshly formatted."_s);
@@ -69,7 +73,7 @@ std::optional<MediaPlaceholderContent> mediaPlaceholder(const BrowseState& brows
                              : ui(u"Ordner ist leer."_s, u"Folder is empty."_s),
         .hint = hintAboutCard(browser),
         .symbol = isCard ? Symbol::card : Symbol::folder,
-        .isWarning = isCard && browser.stack.isEmpty() && browser.listing.passedOver >= mostSystemFiles,
+        .isWarning = isCard && browser.stack.isEmpty() && holdsOtherFiles(browser.listing),
         .action = browser.flat ? Action::none : Action::searchBelow};
 }
 

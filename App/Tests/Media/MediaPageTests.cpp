@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "Browse/MediaBrowser.h"
 #include "Design/Fmt.h"
+#include "Kit/Cameras.h"
+#include "Kit/TemporaryFolder.h"
 
 namespace {
 
@@ -26,6 +29,7 @@ TEST(MediaPage, CallsOnlyACardEmptyThatWasReadToItsEnd) {
     EXPECT_TRUE(said(card({.passedOver = 2'000'000})).contains(empty));
 
     EXPECT_FALSE(said(card({.passedOver = 20'000'000})).contains(empty));
+    EXPECT_FALSE(said(card({.passedOver = 3000, .hasOthers = true})).contains(empty));
     EXPECT_FALSE(said(card({.unreadable = {u"/media/A001/DCIM"_s}})).contains(empty));
     BrowseState loading = card({});
     loading.loading = true;
@@ -39,6 +43,17 @@ TEST(MediaPage, CallsOnlyACardEmptyThatWasReadToItsEnd) {
     BrowseState drive = card({});
     drive.source->kind = BrowseSource::Kind::drive;
     EXPECT_FALSE(said(drive).contains(empty));
+}
+
+TEST(MediaPage, CallsEveryCamerasNewCardEmpty) {
+    for (const Camera::Model model : Camera::all()) {
+        const TemporaryFolder folder;
+        Camera camera(model);
+        camera.format(folder.path());
+        EXPECT_TRUE(said(card(MediaBrowser::media(folder.path(), 5000)))
+                        .contains(ui(u"leer oder frisch formatiert"_s, u"empty or freshly formatted"_s)))
+            << camera.name();
+    }
 }
 
 TEST(MediaPage, ExpectsNoClipsInTheSystemsOwnFolderOfADrive) {

@@ -91,18 +91,19 @@ TEST(MediaBrowser, FindsTheMediaOfAllSubfolders) {
 // Whoever reads "empty" formats the card.
 TEST(MediaBrowser, SaysWhatAnEmptyListingDoesNotShow) {
     const TemporaryFolder folder;
-    TestFiles::make(folder.path(), {{"new/DCIM/INDEX.BIN", 10},
+    TestFiles::make(folder.path(), {{"new/DCIM/CANONMSC/M0100.CTG", 10},
+                                    {"new/System Volume Information/WPSettings.dat", 10},
+                                    {"new/.DS_Store", 10},
                                     {"other/DCIM/A001C001.XYZ", 3000},
                                     {"deleted/.Trash-1000/files/A001.MOV", 4000},
                                     {"deleted/DCIM/INDEX.BIN", 10}});
-    const auto otherBytes = [&](const char* card) {
-        const BrowseListing listing = MediaBrowser::media(folder.path(card), 5000);
-        EXPECT_TRUE(listing.entries.isEmpty() && listing.unreadable.isEmpty()) << card;
-        return listing.passedOver;
+    const std::pair<const char*, BrowseListing> cards[] = {
+        {"new", {.passedOver = 30, .hasOthers = false}},
+        {"other", {.passedOver = 3000, .hasOthers = true}},
+        {"deleted", {.passedOver = 4010, .hasOthers = true}},
     };
-    EXPECT_EQ(otherBytes("new"), 10);
-    EXPECT_EQ(otherBytes("other"), 3000);
-    EXPECT_EQ(otherBytes("deleted"), 4010);
+    for (const auto& [card, listing] : cards)
+        EXPECT_EQ(MediaBrowser::media(folder.path(card), 5000), listing) << card;
 }
 
 TEST(MediaBrowser, NamesFoldersThatCannotBeRead) {

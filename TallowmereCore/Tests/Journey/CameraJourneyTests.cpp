@@ -8,6 +8,7 @@
 
 #include <QDir>
 
+#include "Cards/MediaTypes.h"
 #include "Kit/Cameras.h"
 #include "Kit/OtherMHLTool.h"
 #include "Kit/TestDrive.h"
@@ -57,7 +58,19 @@ protected:
         for (const Issue& issue : result.record.issues)
             film.context->history->acknowledge(result.record.id, issue.id, u"Anna"_s, currentDate());
         expectWhole(film.record(result.record.id), card);
+        if (options.analyseClips) expectKnown(result.record);
         return result.record;
+    }
+
+    // The camera, and each clip once.
+    void expectKnown(const CardRecord& record) {
+        if (record.kind == CardKind::video) EXPECT_EQ(record.letter, "A");
+        EXPECT_LE(film.project().cameras.size(), 1);
+        QStringList clips = camera.footage(card.path()), tested;
+        clips.removeIf([](const QString& path) { return !MediaTypes::ofFile(path).is(MediaUse::cardClip); });
+        for (const ClipTestResult& test : record.clipTests) tested << test.path;
+        tested.sort();
+        EXPECT_EQ(tested, clips);
     }
 
     // Both copies hold the card as it is now, and every hash list agrees with them.

@@ -6,6 +6,7 @@
 #include <QFileInfo>
 #include <QImage>
 #include <QRegularExpression>
+#include <QTime>
 #include <QtEndian>
 
 #include "Kit/CameraFiles.h"
@@ -14,8 +15,9 @@
 #include "Kit/TestFiles.h"
 #include "Support/ISO8601.h"
 
-// Paths hold {roll} "A001", {clip} "001", {number} "0001" and {id}, two letters of the camera's own. {last}
-// is the newest clip on the card, without its extension.
+// Paths hold {roll} "A001", {clip} "001", {number} "0001", {time} "120711", which is another one for each
+// number, and {id}, two letters of the camera's own. {last} is the newest clip on the card, without its
+// extension.
 struct Camera::Type {
     const char* name = nullptr;
     const char* clip = nullptr;
@@ -49,7 +51,8 @@ const QList<Camera::Type>& Camera::Type::all() {
          .beside = {"PRIVATE/M4ROOT/CLIP/C{number}M01.XML", "PRIVATE/M4ROOT/THMBNL/C{number}T01.JPG"},
          .index = "PRIVATE/M4ROOT/MEDIAPRO.XML",
          .state = "PRIVATE/M4ROOT/STATUS.BIN",
-         .fixed = {"PRIVATE/SONY/SONYCARD.IND", "PRIVATE/M4ROOT/CLIP/", "PRIVATE/M4ROOT/SUB/", "DCIM/"}},
+         .fixed = {"PRIVATE/SONY/SONYCARD.IND", "PRIVATE/M4ROOT/CLIP/", "PRIVATE/M4ROOT/SUB/", "DCIM/",
+                   "AVF_INFO/AVIN0001.BNP", "AVF_INFO/AVIN0001.INP", "AVF_INFO/AVIN0001.INT"}},
         {.name = "arri",
          .clip = "{roll}R1{id}/{roll}C{clip}_260301_R1{id}.mov",
          .isCinema = true,
@@ -65,7 +68,18 @@ const QList<Camera::Type>& Camera::Type::all() {
          .isCinema = true,
          .beside = {"{roll}_03011200_C{clip}.sidecar", "Proxy/{roll}_03011200_C{clip}.mp4"},
          .state = "{last}.sidecar"},
+        {.name = "canon",
+         .clip = "CONTENTS/CLIPS001/AA{number}/AA{number}01.MXF",
+         .beside = {"CONTENTS/CLIPS001/AA{number}/AA{number}01.XML",
+                    "CONTENTS/CLIPS001/AA{number}/AA{number}.CIF"},
+         .state = "CONTENTS/CLIPS001/INDEX.MIF"},
         {.name = "dji",
+         .clip = "DCIM/DJI_001/DJI_20260301{time}_{number}_D.MP4",
+         .beside = {"DCIM/DJI_001/DJI_20260301{time}_{number}_D.LRF"},
+         .photo = "DCIM/DJI_001/DJI_20260301{time}_{number}_D.JPG",
+         .state = "MISC/IDX/DJI_001.IDX",
+         .fixed = {"DCIM/DJI_001/"}},
+        {.name = "olderDJI",
          .clip = "DCIM/100MEDIA/DJI_{number}.MP4",
          .photo = "DCIM/100MEDIA/DJI_{number}.JPG",
          .index = "MISC/IDX/100MEDIA.IDX",
@@ -75,16 +89,17 @@ const QList<Camera::Type>& Camera::Type::all() {
          .beside = {"DCIM/100GOPRO/GX01{number}.THM", "DCIM/100GOPRO/GL01{number}.LRV"},
          .photo = "DCIM/100GOPRO/GOPR{number}.JPG",
          .state = "MISC/version.txt",
-         .fixed = {"DCIM/100GOPRO/"}},
+         .fixed = {"DCIM/100GOPRO/", "Get_started_with_GoPro.url"}},
         {.name = "recorder",
          .clip = "26Y03M01/26Y03M01-T{clip}.WAV",
          .index = "26Y03M01/SOUNDREPORT.CSV",
          .state = "SOUNDDEV/STATE.BIN"},
+        {.name = "pocketRecorder", .clip = "260301_{time}.WAV", .state = "SETTINGS.BIN"},
         {.name = "photo",
          .clip = "DCIM/100NCZ_8/DSC_{number}.NEF",
          .beside = {"DCIM/100NCZ_8/DSC_{number}.JPG"},
          .index = "DCIM/100NCZ_8/NC_FLLST.DAT",
-         .fixed = {"DCIM/100NCZ_8/"}},
+         .fixed = {"DCIM/100NCZ_8/", "NIKON001.DSC"}},
     };
     return types;
 }
@@ -232,6 +247,7 @@ QString Camera::fill(const char* pattern, int number) const {
         .replace(u"{roll}"_s, options.letter + digits(roll, 3))
         .replace(u"{clip}"_s, digits(number, 3))
         .replace(u"{number}"_s, digits(number, 4))
+        .replace(u"{time}"_s, QTime(12, 0).addSecs(431 * number).toString(u"HHmmss"_s))
         .replace(u"{id}"_s, QString::fromLatin1(id));
 }
 

@@ -21,7 +21,20 @@ class TestDrive;
 // The same steps always give the same files: a few KB each, and no two alike.
 class Camera {
 public:
-    enum class Model { fx6, fx3, arri, red, blackmagic, dji, gopro, recorder, photo };
+    enum class Model {
+        fx6,
+        fx3,
+        arri,
+        red,
+        blackmagic,
+        canon,
+        dji,
+        olderDJI,
+        gopro,
+        recorder,
+        pocketRecorder,
+        photo,
+    };
     static QList<Model> all();
 
     struct Options {

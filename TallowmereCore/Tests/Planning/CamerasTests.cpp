@@ -35,9 +35,12 @@ TEST(Cameras, TheirCardsAreRecognised) {
         {arri, CardFamily::arri, "ARRI", "A001", 3},
         {red, CardFamily::red, "RED", "A001", 3},
         {blackmagic, CardFamily::braw, "Blackmagic Design", "A001", 3},
+        {canon, CardFamily::canon, "", "", 3},
         {dji, CardFamily::dji, "DJI", "", 3},
+        {olderDJI, CardFamily::dji, "DJI", "", 3},
         {gopro, CardFamily::gopro, "GoPro", "", 3},
         {recorder, CardFamily::sound, "Mixer 8", "", 3},
+        {pocketRecorder, CardFamily::sound, "SoundDev: Mixer 8 4FA3B2C1", "", 3},
         {photo, CardFamily::photo, "", "", 0},
     };
     ASSERT_EQ(std::size(cases), Camera::all().size());

@@ -16,6 +16,14 @@ bool isHidden(const QString& name) {
            name == QLatin1String("$RECYCLE.BIN") || name == QLatin1String("lost+found");
 }
 
+// What computers write on each card that they see. Rubbish folders are none of this: they hold what somebody
+// has deleted.
+bool isSystems(const QString& path) {
+    static const QSet<QString> names{".Spotlight-V100", ".fseventsd", ".DS_Store",
+                                     "System Volume Information"};
+    return names.contains(Paths::name(path));
+}
+
 // Folders that their programs, and with them people, treat as one file.
 bool isPackage(const QString& name) {
     static const QSet<QString> extensions{"app", "bundle", "fcpbundle", "imovielibrary", "photoslibrary"};
@@ -82,9 +90,11 @@ BrowseListing MediaBrowser::media(const QString& root, qsizetype limit, const On
             }
             BrowseEntry entry = browseEntry(root, found);
             const bool isMedia = entry.isClip() || entry.kind == Kind::image;
-            if (!isMedia || isApart || isHidden(found.name) ||
-                MediaTypes::ofFile(found.name).is(MediaUse::preview)) {
+            const MediaType type = MediaTypes::ofFile(found.name);
+            if (!isMedia || isApart || isHidden(found.name) || type.is(MediaUse::preview)) {
                 listing.passedOver += found.size;
+                listing.hasOthers = listing.hasOthers || !(type.is(MediaUse::noContent) ||
+                                                           isSystems(isApart ? *apart : found.name));
                 return false;
             }
             entry.group = u'/' + found.path.section(u'/', 0, -2);

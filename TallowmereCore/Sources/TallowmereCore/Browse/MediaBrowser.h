@@ -9,6 +9,7 @@ struct BrowseListing {
     QList<BrowseEntry> entries;
     QStringList unreadable;  // paths of folders that could not be listed to their end, and of what may be one
     quint64 passedOver = 0;  // bytes of the files that are not among the entries
+    bool hasOthers = false;  // one of those files is none in which cameras keep their books
 
     bool operator==(const BrowseListing&) const = default;
 };
