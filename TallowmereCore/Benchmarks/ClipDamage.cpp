@@ -35,7 +35,7 @@ struct Format {
 const QString h264 = u"-c:v libx264 -preset ultrafast -b:v 8M "_s;
 const QString hevc = u"-c:v libx265 -preset ultrafast -b:v 8M -x265-params log-level=none:keyint=25"_s;
 
-// Any bytes are a picture or a sound there.
+// Any bytes are a picture or a sound there, or nothing here can decode them.
 const QString holes = u"KB"_s;
 
 const QList<Format> formats = {
@@ -69,6 +69,8 @@ const QList<Format> formats = {
     {u"dv.avi"_s, u"-c:v dvvideo -pix_fmt yuv420p -c:a pcm_s16le"_s, {}, u"720x576"_s},
     {u"h264.mkv"_s, h264 + u"-g 25 -bf 2 -c:a aac"_s},
     {u"v210.mov"_s, u"-c:v v210 -c:a pcm_s24le"_s, holes, u"192x108"_s},
+    {u"no-decoder.braw"_s, u"-c:v prores -c:a pcm_s24le -f mov"_s, holes},
+    {u"no-decoder.CRM"_s, u"-c:v prores -c:a pcm_s24le -f mov"_s, holes},
     {u"sound.wav"_s, u"-vn -c:a pcm_s24le -ac 4"_s, holes},
     {u"sound-rf64.wav"_s, u"-vn -c:a pcm_s24le -ac 4 -rf64 always"_s, holes},
     {u"sound.w64"_s, u"-vn -c:a pcm_s24le -ac 4"_s, holes},
@@ -293,6 +295,12 @@ void testGoodClips(const std::function<bool(const QString&)>& isWanted) {
         } catch (const std::exception& error) {
             std::printf("%s can't be made: %s\n", qPrintable(clip.name), error.what());
         }
+    }
+    // Some cameras append a block of their own.
+    for (const char* name : {"plain.mp4", "open.mov", "hevc.mp4"}) {
+        const QString path = u"block-behind-"_s + name;
+        TestFiles::write(folder.path(path), TestFiles::read(folder.path(name)) + TestFiles::content(5000));
+        test(path);
     }
     // A camera goes on in the next file when one is full.
     const QByteArray whole = TestFiles::read(folder.path("avchd.mts"));

@@ -7,6 +7,7 @@
 #include <QFileInfo>
 #include <QtEndian>
 
+#include "Cards/MediaTypes.h"
 #include "Files/RawIO.h"
 #include "Support/ReadFile.h"
 #include "Support/TMError.h"
@@ -56,7 +57,8 @@ Number at(const QByteArray& bytes, qsizetype offset) {
 }
 
 // QuickTime and MPEG-4 files are a chain of atoms. A camera that stops in the middle leaves the last one
-// unfinished, and never writes the one that describes the movie.
+// unfinished, and never writes the one that describes the movie. Some cameras append a block of their own to
+// a finished movie, which need not be an atom.
 std::optional<LText> atomProblem(const MediaFile& file) {
     quint64 position = 0;
     bool hasMovie = false;
@@ -66,13 +68,22 @@ std::optional<LText> atomProblem(const MediaFile& file) {
         quint64 length = at<quint32>(head, 0);
         if (length == 1 && head.size() == 16) length = at<quint64>(head, 8);
         if (length == 0) length = file.size - position;  // to the end of the file
-        hasMovie = hasMovie || head.mid(4, 4) == "moov";
-        if (length < 8) return text(u"Atom-Struktur defekt"_s, u"broken atom structure"_s);
-        if (length > file.size - position)
+        const QByteArray type = head.mid(4, 4);
+        const bool isCut = length > file.size - position;
+        if (isCut && (!hasMovie || type == "mdat" || type == "moof" || type == "moov"))
             return text(u"Datei endet mitten in einem Atom"_s, u"file ends inside an atom"_s);
+        if (length < 8 && !hasMovie) return text(u"Atom-Struktur defekt"_s, u"broken atom structure"_s);
+        if (isCut || length < 8) break;
+        hasMovie = hasMovie || type == "moov";
         position += length;
     }
     return hasMovie ? std::nullopt : std::optional(text(u"moov-Atom fehlt"_s, u"moov atom missing"_s));
+}
+
+// Raw clips that nothing here can decode are often such a chain, too.
+bool isUndecodableMovie(const MediaFile& file, const QString& extension) {
+    static const QSet<QByteArray> first{"ftyp", "wide", "free", "mdat", "moov"};
+    return MediaTypes::of(extension).is(MediaUse::undecodable) && first.contains(file.bytes(4, 4));
 }
 
 // The last partition that the index at the end of an MXF file names.
@@ -109,7 +120,9 @@ std::optional<LText> ContainerCheck::problem(const QString& path) {
         const MediaFile file(path);
         if (file.size == 0) return text(u"0 Byte"_s, u"zero bytes"_s);
         const QString extension = QFileInfo(path).suffix().toLower();
-        if (extension == u"mp4" || extension == u"mov" || extension == u"m4v") return atomProblem(file);
+        if (extension == u"mp4" || extension == u"mov" || extension == u"m4v" ||
+            isUndecodableMovie(file, extension))
+            return atomProblem(file);
         if (extension == u"mxf" && lacksFooter(file))
             return text(u"MXF-Footer fehlt"_s, u"MXF footer missing"_s);
     } catch (const TMError&) {
