@@ -73,6 +73,7 @@ TEST(CinemaFormats, FindsMissingNumbers) {
     const Case cases[] = {
         {{"a_002.R3D"}, true, {1}},
         {{"a_000.R3D", "a_002.R3D"}, true, {1}},
+        {{"DSC_0011.R3D"}, true, {}},  // the only file of its clip
         {{"F/A.0000100.ari", "F/A.0000103.ari", "F/A.0000103.ari"}, false, {101, 102}},
         {{"A.0000001.ari", "A.0000003"}, false, {}},  // the second has no digits left without its extension
         {{"A.ari", "A.99999999999999999999.ari"}, false, {}},

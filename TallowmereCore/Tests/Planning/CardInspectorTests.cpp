@@ -9,6 +9,7 @@
 #include "Planning/SonyMediaProfile.h"
 #include "Planning/SoundDevice.h"
 #include "Scan/FileScanner.h"
+#include "Support/Paths.h"
 
 namespace {
 
@@ -47,6 +48,7 @@ TEST(CardInspector, KnowsEveryFamily) {
         {{"DCIM/100GOPRO/x.mp4"}, CardFamily::gopro, 1},
         {{"GX010001.MP4"}, CardFamily::gopro, 1},
         {{"DCIM/dji_0001.mov"}, CardFamily::dji, 1},
+        {{"DCIM/DJI_001/DJI_20261220120001_0001_D.MP4"}, CardFamily::dji, 1},
         {{"1.wav", "2.wav", "3.wav", "a.x", "b.x", "c.xml"}, CardFamily::sound, 3},
         {{"1.wav", "2.wav", "a.x", "b.x", "SC1_A_T1.mov"}, CardFamily::unknown, 3},
         {{"DCIM/1.arw", "DCIM/1.jpg"}, CardFamily::photo, 0},
@@ -173,6 +175,7 @@ TEST(CardInspector, NamesTheMissingPartsOfAClip) {
         TestFiles::write(card.path("A001_C001_0101AB_%1.R3D").arg(part), "x");
     const auto issues = inspect(card).issues;
     ASSERT_EQ(codes(issues), QStringList{"clip-parts-missing A001_C001_0101AB_001.R3D"});
+    EXPECT_TRUE(issues[0].isOpen());
     EXPECT_EQ(
         issues[0].message.en,
         "Clip A001_C001_0101AB is incomplete: parts 2, 3, 4, 5, 6, 7, 8, 9 … are missing or empty. Check in the camera before the card is formatted.");
@@ -210,9 +213,25 @@ TEST(ClipNames, FindsGapsWithinEachSeries) {
         {{"A001C001_230101AB\n", "A001C003_230101AB"}, ""},  // the first is no clip's name
         {{"x001", "x014"}, "2, 3, 4, 5, 6, 7, 8, 9 … (12)"},
         {{"A", "12"}, ""},
+        {{"261231_120001", "261231_120107"}, ""},  // of this time
+        {{"VID_20261231_120001", "VID_20261231_120107"}, ""},
+        {{"261231-1200", "261231-1207"}, ""},
+        {{"261231_0001", "261231_0003"}, "2"},  // of this day
+        {{"CONTENTS/CLIPS001/AA0001/AA000101", "CONTENTS/CLIPS001/AA0002/AA000201"}, ""},
+        {{"CONTENTS/CLIPS001/AA0001/AA000101", "CONTENTS/CLIPS001/AA0003/AA000301"}, "2"},
+        {{"CONTENTS/CLIPS001/AA0001/AA000101", "CONTENTS/CLIPS001/AA0001/AA000103"}, "2"},
+        {{"CONTENTS/VIDEO/000112", "CONTENTS/VIDEO/000247"}, ""},
+        {{"DCIM/100GOPRO/GX010001", "DCIM/100GOPRO/GX010003"}, "10002"},
     };
-    for (const Case& test : cases)
-        EXPECT_EQ(ClipNames::describe(ClipNames::gaps(test.names)), test.gaps) << test.names[0].toStdString();
+    for (const Case& test : cases) {
+        QList<ClipRef> clips;
+        for (const QString& path : test.names) {
+            clips.emplaceBack();
+            clips.last().name = Paths::name(path);
+            clips.last().mediaPath = path;
+        }
+        EXPECT_EQ(ClipNames::describe(ClipNames::gaps(clips)), test.gaps) << test.names[0].toStdString();
+    }
     EXPECT_EQ(ClipNames::parse("B012R0034_230101X1"), (ParsedClipName{"B", 12, 34}));
     EXPECT_EQ(ClipNames::parse("a001c002_230101ab"), std::nullopt);
 }

@@ -250,6 +250,7 @@ QList<qint64> CinemaFormats::missingNumbers(const QList<QString>& paths, bool st
     std::vector<qint64> numbers;
     for (const QString& path : paths) {
         const QString stem = QFileInfo(path).completeBaseName();
+        if (startAtOne && withoutSegment(stem) == stem) continue;  // "DSC_0011.R3D" is no part of anything
         const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
         const auto digits = std::find_if_not(stem.rbegin(), stem.rend(), isDigit).base();
         if (const auto number = Numbers::whole(QStringView(digits, stem.end()))) numbers.push_back(*number);

@@ -116,10 +116,12 @@ void fillIn(CardInfo& card) {
     }
 }
 
-// The one single letter that stands in every name: "SC1_A_T1" and "SC2_A_T3" are camera A.
+// The one single letter that stands in every name: "SC1_A_T1" and "SC2_A_T3" are camera A. In
+// "DJI_20261220120001_0001_D", it tells the kind of clip.
 std::optional<QString> commonLetter(const QList<ClipRef>& clips) {
     std::optional<QSet<QString>> common;
     for (const ClipRef& clip : clips) {
+        if (clip.name.startsWith(u"DJI_"_s, Qt::CaseInsensitive)) return std::nullopt;
         QSet<QString> letters;
         for (const QString& part : clip.name.split(u'_'))
             if (part.size() == 1 && part[0] >= u'A' && part[0] <= u'Z') letters.insert(part);
@@ -149,10 +151,10 @@ QSet<qint64> sharedNumbers(const ScanResult& scan) {
 
 void readNames(const CardListing& listing, const ScanResult& scan, CardInfo& card) {
     std::optional<ParsedClipName> first;
-    QStringList rolls, names, namesInDCIM;
-    QList<ClipRef> own;
+    QStringList rolls;
+    QList<ClipRef> own, inDCIM, others;
     for (const ClipRef& clip : std::as_const(card.clips)) {
-        (liesInDCIM(clip.mediaPath) ? namesInDCIM : names) << clip.name;
+        (liesInDCIM(clip.mediaPath) ? inDCIM : others) << clip;
         if (listing.guests.contains(clip.mediaPath)) continue;  // says nothing about the card's own camera
         own << clip;
         const auto parsed = ClipNames::parse(clip.name);
@@ -172,8 +174,8 @@ void readNames(const CardListing& listing, const ScanResult& scan, CardInfo& car
         card.issues << Issue(Severity::info, "multiple-rolls",
                              text(u"Die Clips tragen mehrere Rollennummern: %1."_s,
                                   u"Clips carry several roll numbers: %1."_s, rolls.join(u", "_s)));
-    card.clipNumberGaps = ClipNames::gaps(names);
-    if (QList<qint64> gaps = ClipNames::gaps(namesInDCIM); !gaps.isEmpty()) {
+    card.clipNumberGaps = ClipNames::gaps(others);
+    if (QList<qint64> gaps = ClipNames::gaps(inDCIM); !gaps.isEmpty()) {
         const QSet<qint64> taken = sharedNumbers(scan);
         gaps.removeIf([&](qint64 number) { return taken.contains(number % 10'000); });
         card.clipNumberGaps << gaps;

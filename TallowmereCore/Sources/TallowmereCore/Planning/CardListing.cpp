@@ -276,6 +276,6 @@ void CardListing::readOtherClips(const ScanResult& scan, const QStringList& sony
                 u"Clip %1 ist unvollständig: Teile %2 fehlen oder sind leer. Auf der Kamera prüfen, bevor die Karte formatiert wird."_s,
                 u"Clip %1 is incomplete: parts %2 are missing or empty. Check in the camera before the card is formatted."_s,
                 clip.name, list),
-            clip.mediaPath);
+            clip.mediaPath, true);
     }
 }

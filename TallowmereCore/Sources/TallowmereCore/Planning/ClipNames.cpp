@@ -19,6 +19,20 @@ QRegularExpressionMatch trailingNumber(const QString& name) {
     return number.match(name);
 }
 
+// "VID_20261231_120001" or "261231_1200": no running number. But "261231_0001" is the first one of a day, and
+// not recorded a minute after midnight.
+bool endsInTime(const QString& name) {
+    static const QRegularExpression time(
+        u"(?<![0-9])(?:20)?[0-9]{2}[-_]?(?:0[1-9]|1[0-2])[-_]?(?:0[1-9]|[12][0-9]|3[01])[-_ ]?"
+        "(?:(?:[01][0-9]|2[0-3])[0-5][0-9][0-5][0-9](?:[0-9]{3})?|(?:0[1-9]|1[0-9]|2[0-3])[0-5][0-9])\\z"_s);
+    return time.match(name).hasMatch();
+}
+
+// A folder of Canon's XF cameras, or one of a P2 card.
+bool liesInContents(const QString& path, const QString& folder) {
+    return (u'/' + path).contains(u"/CONTENTS/"_s + folder, Qt::CaseInsensitive);
+}
+
 }  // namespace
 
 std::optional<ParsedClipName> ClipNames::parse(const QString& name) {
@@ -33,14 +47,26 @@ bool ClipNames::isNumbered(const QString& name) {
     return parse(name) || (trailingNumber(name).hasMatch() && !year.match(name).hasMatch());
 }
 
-QList<qint64> ClipNames::gaps(const QList<QString>& names) {
+QList<qint64> ClipNames::gaps(const QList<ClipRef>& clips) {
+    static const QRegularExpression canonPart(u"\\A(.*[0-9]{3})([0-9]{2})\\z"_s);  // "AA000102": 2 of clip 1
     QMap<QString, std::set<qint64>> series;
-    for (const QString& name : names) {
+    for (const ClipRef& clip : clips) {
+        QString name = clip.name;
         if (const auto parsed = parse(name)) {
             series[u"reel "_s + parsed->roll()].insert(parsed->clip);
-        } else if (const auto match = trailingNumber(name); match.hasMatch()) {
-            series[u"name "_s + match.captured(1)].insert(match.captured(2).toInt());
+            continue;
         }
+        if (liesInContents(clip.mediaPath, u"CLIPS"_s)) {
+            const auto part = canonPart.match(name);
+            if (part.hasMatch()) {
+                name = part.captured(1);
+                series[u"parts "_s + name].insert(part.captured(2).toInt());
+            }
+        } else if (liesInContents(clip.mediaPath, {}) || endsInTime(name)) {
+            continue;  // on P2 cards, "00018T" and "000212" follow each other
+        }
+        const auto match = trailingNumber(name);
+        if (match.hasMatch()) series[u"name "_s + match.captured(1)].insert(match.captured(2).toInt());
     }
     QList<qint64> missing;
     for (const std::set<qint64>& numbers : std::as_const(series)) {

@@ -2,6 +2,7 @@
 
 #include <QList>
 
+#include "Cards/ClipRef.h"
 #include "Cards/ParsedClipName.h"
 
 // What the names of clips tell about a card. Pure functions.
@@ -15,7 +16,7 @@ std::optional<ParsedClipName> parse(const QString& name);
 bool isNumbered(const QString& name);
 
 // The clip numbers that are missing within the series that the names form, ascending.
-QList<qint64> gaps(const QList<QString>& names);
+QList<qint64> gaps(const QList<ClipRef>& clips);
 
 // "3, 4, 17"; after the first eight only how many there are: "1, 2, 3, 4, 5, 6, 7, 8 … (12)".
 QString describe(const QList<qint64>& numbers);
