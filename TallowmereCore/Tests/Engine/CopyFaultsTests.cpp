@@ -16,6 +16,7 @@
 #include "Kit/Eventually.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
+#include "Platform/Mounts.h"
 #include "Scan/FileScanner.h"
 #include "Volumes/SystemVolumeProvider.h"
 
