@@ -64,7 +64,9 @@ protected:
 
     // The camera, and each clip once.
     void expectKnown(const CardRecord& record) {
-        if (record.kind == CardKind::video) EXPECT_EQ(record.letter, "A");
+        // Canon's files name neither a letter nor a model.
+        if (record.kind == CardKind::video)
+            EXPECT_EQ(record.letter, GetParam() == Camera::Model::canon ? "X" : "A");
         EXPECT_LE(film.project().cameras.size(), 1);
         QStringList clips = camera.footage(card.path()), tested;
         clips.removeIf([](const QString& path) { return !MediaTypes::ofFile(path).is(MediaUse::cardClip); });
