@@ -1,5 +1,6 @@
 #include "Media/MediaPlaceholder.h"
 
+#include "Cards/MediaTypes.h"
 #include "Design/Button.h"
 #include "Design/Fmt.h"
 #include "Design/Label.h"
@@ -9,9 +10,6 @@
 #include "Platform/Subfolders.h"
 
 namespace {
-
-// A camera that formats a card writes less than this.
-constexpr quint64 mostSystemFiles = 20'000'000;
 
 using Action = MediaPlaceholderContent::Action;
 
@@ -25,7 +23,7 @@ bool isUnreadable(const BrowseState& browser) {
 }
 
 bool holdsOtherFiles(const BrowseListing& listing) {
-    return listing.hasOthers || listing.passedOver >= mostSystemFiles;
+    return listing.hasOthers || listing.passedOver >= MediaTypes::mostSystemFiles;
 }
 
 // Whoever reads that a card is empty may format it. So it is only said of a card that was read to its end.

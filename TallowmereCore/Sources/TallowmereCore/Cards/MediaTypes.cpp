@@ -155,11 +155,10 @@ QSet<QString> MediaTypes::extensions(MediaUse use) {
 }
 
 bool MediaTypes::areOfEmptyCard(const QMap<QString, quint64>& files) {
-    constexpr quint64 most = 20'000'000;
     quint64 bytes = 0;
     for (auto file = files.begin(); file != files.end(); ++file) {
         bytes += *file;
-        if (!ofFile(file.key()).is(MediaUse::noContent) || bytes >= most) return false;
+        if (!ofFile(file.key()).is(MediaUse::noContent) || bytes >= mostSystemFiles) return false;
     }
     return true;
 }

@@ -51,6 +51,8 @@ MediaType ofFile(QStringView path);
 // A clip, a photo or a recording: what a card is there for. Everything else, cameras write anew as they like.
 bool isFootage(QStringView path);
 
+// A camera that formats a card writes less than this.
+constexpr quint64 mostSystemFiles = 20'000'000;
 // Whether a card with these files, sizes by path, is empty or freshly formatted: cameras write a few files of
 // their own then.
 bool areOfEmptyCard(const QMap<QString, quint64>& files);
