@@ -34,6 +34,7 @@ struct CardNotes {
     std::optional<LText> whyItWaits;   // for the user, whatever the automation would do
     std::optional<QUuid> interrupted;  // the record whose copy was cut off when the program ended
     quint64 bytes = 0;                 // on the card, when it was last read
+    bool isUnreadable = false;         // its preparation failed at the card itself: no drive changes that
 };
 
 // The cards, shared by the parts of the queue. Lives on the main thread.

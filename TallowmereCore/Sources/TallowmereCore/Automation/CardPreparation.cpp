@@ -306,6 +306,7 @@ PlanOverrides CardPreparation::withReserved(PlanOverrides overrides, const Plann
 void CardPreparation::finish(const CardItemPtr& card, const Outcome& outcome) {
     silentSince.removeIf([&](const auto& drive) { return !outcome.silentDrives.contains(drive.key()); });
     if (outcome.waits) return waitFor(outcome.silentDrives, card);
+    board.notes(card).isUnreadable = !outcome.card;
     if (!outcome.card) {
         AppLog::write(u"card %1 not readable: %2"_s.arg(card->state().logName(), outcome.error.en));
         fail(card, text("Karte nicht lesbar: %1", "card not readable: %1", outcome.error));

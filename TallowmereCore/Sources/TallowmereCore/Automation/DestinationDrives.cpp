@@ -109,12 +109,16 @@ void DestinationDrives::returned(const QString& volumeUUID) {
     if (std::ranges::find(drives, volumeUUID, &ProjectDestination::volumeUUID) != drives.end()) choose();
 }
 
+// It could not be prepared, and another drive may help.
+bool DestinationDrives::lacksDrive(const CardItemPtr& card) const {
+    const CardState& state = card->state();
+    return state.stage == PipelineStage::failed && !state.result && !board.notes(card).isUnreadable;
+}
+
 // Cards that wait for a drive, or for room on it, may go to another one.
 void DestinationDrives::gone() {
-    const bool isAnyWaiting = std::ranges::any_of(board.items(), [](const CardItemPtr& card) {
-        const CardState& state = card->state();
-        return state.stage == PipelineStage::waiting ||
-               (state.stage == PipelineStage::failed && !state.result);
+    const bool isAnyWaiting = std::ranges::any_of(board.items(), [&](const CardItemPtr& card) {
+        return card->state().stage == PipelineStage::waiting || lacksDrive(card);
     });
     if (isAnyWaiting) choose();
 }
@@ -176,9 +180,8 @@ void DestinationDrives::finish(const Outcome& outcome) {
     const auto cards = board.items();
     for (const CardItemPtr& card : cards) {
         const CardState& state = card->state();
-        const bool failedEarly = state.stage == PipelineStage::failed && !state.result;
         const bool waits = state.stage == PipelineStage::waiting && state.prepared;
-        if (failedEarly ||
+        if (lacksDrive(card) ||
             (waits && (lacksOne(*state.prepared, outcome.drives) || usesOneOf(*state.prepared, never))))
             prepareAgain(card);
     }

@@ -35,6 +35,7 @@ private:
     void run(const std::function<Outcome()>& work);
     void finish(const Outcome& outcome);
     void tellOfChange();
+    bool lacksDrive(const CardItemPtr& card) const;
 
     CardBoard& board;
     DiskWatcher& watcher;
