@@ -86,7 +86,7 @@ void fillHistory(AppModel& model, int count) {
                             .letter = u"A"_s,
                             .cameraName = u"A-Cam"_s,
                             .roll = u"A%1"_s.arg(number, 4, 10, QChar(u'0')),
-                            .day = ShootDay::day(date, QTimeZone::systemTimeZone()),
+                            .day = ShootDay::day(date),
                             .createdAt = date,
                             .status = CardStatus::verified,
                             .totalBytes = 100'000'000'000,

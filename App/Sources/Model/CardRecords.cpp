@@ -17,7 +17,7 @@ CardRecords::CardRecords(AutomationController& controller, DriveList& drives, co
 }
 
 QString CardRecords::today() {
-    return ShootDay::day(currentDate(), QTimeZone::systemTimeZone());
+    return ShootDay::today();
 }
 
 QList<CardRecord> CardRecords::records(const std::optional<QString>& day,

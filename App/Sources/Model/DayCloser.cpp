@@ -111,7 +111,7 @@ QString DayCloser::day() const {
     const auto closedAt =
         parts.controller.context()->history->data().daysClosedAt.value_or(QMap<QString, Date>());
     const auto last = closedAt.constFind(project ? project->id.toString() : QString());
-    return dayToClose(currentDate(), QTimeZone::systemTimeZone(),
+    return dayToClose(parts.controller.context()->clock->now(), QTimeZone::systemTimeZone(),
                       last == closedAt.constEnd() ? std::nullopt : std::optional(*last),
                       [this](const QString& day) { return parts.records.records(day); });
 }
@@ -350,9 +350,9 @@ void DayCloser::noteClosed() {
     if (end.state == CardVisualState::error || end.needsCheck) return;
     History& history = *parts.controller.context()->history;
     history.seen.noteNamed(state_.day);
-    history.update([project = state_.project](HistoryData& data) {
+    history.update([project = state_.project, now = parts.controller.context()->clock->now()](HistoryData& data) {
         QMap<QString, Date> closedAt = data.daysClosedAt.value_or(QMap<QString, Date>());
-        closedAt[project.toString()] = currentDate();
+        closedAt[project.toString()] = now;
         data.daysClosedAt = closedAt;
     });
 }

@@ -280,13 +280,13 @@ TEST_F(DayCloserTests, ACardOfTheDayBeforeIsNamedOnce) {
     before.id = QUuid::createUuid();
     before.roll = "A000";
     before.createdAt = currentDate() - std::chrono::hours(48);
-    before.day = ShootDay::day(before.createdAt, QTimeZone::systemTimeZone());
+    before.day = ShootDay::day(before.createdAt);
     before.copies.removeLast();
     queue.context->history->upsert(before);
     before.id = QUuid::createUuid();
     before.roll = "Z000";
     before.createdAt -= std::chrono::hours(48);
-    before.day = ShootDay::day(before.createdAt, QTimeZone::systemTimeZone());
+    before.day = ShootDay::day(before.createdAt);
     queue.context->history->upsert(before);
     queue.context->history->update([&](HistoryData& data) {
         data.daysClosedAt = {{queue.project.id.toString(), before.createdAt + std::chrono::hours(1)}};

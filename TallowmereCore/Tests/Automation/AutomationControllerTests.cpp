@@ -465,7 +465,7 @@ TEST(AutomationController, ACardLeftOutStaysSoAfterARestart) {
         disks.add({.name = "CARD", .volumeUUID = "CARD", .mountPath = place.path()});
         queue.context->history->seen.see({.volumeUUID = "CARD",
                                           .name = "UNTITLED",
-                                          .day = ShootDay::day(currentDate(), QTimeZone::systemTimeZone()),
+                                          .day = ShootDay::today(),
                                           .fate = CardFate::leftOut,
                                           .isRead = true,
                                           .files = {{"A001_C001.braw", 4}},

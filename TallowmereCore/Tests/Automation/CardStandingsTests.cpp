@@ -44,7 +44,7 @@ protected:
 
     TestQueue queue;
     History& history = *queue.context->history;
-    const QString today = ShootDay::day(currentDate(), QTimeZone::systemTimeZone());
+    const QString today = ShootDay::today();
 };
 
 }  // namespace

@@ -10,7 +10,7 @@ using namespace std::chrono_literals;
 namespace {
 
 QString today() {
-    return ShootDay::day(currentDate(), QTimeZone::systemTimeZone());
+    return ShootDay::today();
 }
 
 QString nameOf(CardSituation situation) {

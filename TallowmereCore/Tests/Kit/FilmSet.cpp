@@ -67,8 +67,7 @@ void FilmSet::insert(const Card& card) {
     const auto volume = SystemVolumeProvider().volumeFor(card.medium->path());
     if (!volume || !volume->uuid) throw std::runtime_error("A card has no id");
     volumes[card.medium->image()] = *volume->uuid;
-    seen[*volume->uuid] = {footage(card.medium->path()),
-                           ShootDay::day(currentDate(), QTimeZone::systemTimeZone())};
+    seen[*volume->uuid] = {footage(card.medium->path()), ShootDay::today()};
 }
 
 void FilmSet::inCamera(Card& card, const std::function<void(Camera&, const QString&)>& use) {

@@ -82,7 +82,7 @@ AutomationController::AutomationController(ContextPtr context, CardSteps steps)
     : d(std::make_unique<Private>(*this, std::move(context), std::move(steps))) {
     const Date now = this->context()->clock->now();
     if (JSONStore::essentialDataLost() || this->context()->history->hasLostSeenCards())
-        this->context()->history->seen.noteLoss({ShootDay::day(now, QTimeZone::systemTimeZone()), now});
+        this->context()->history->seen.noteLoss({ShootDay::day(now), now});
     d->preparation.automationOn = Preferences::automationOn.standard && !blockedByDataLoss();
     connect(&d->board, &Observable::changed, this, &Observable::changed);
     d->drives.onProjectChanged = [this] {

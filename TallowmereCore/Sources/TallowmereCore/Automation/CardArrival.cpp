@@ -98,7 +98,7 @@ void CardArrival::mounted(const DiskInfo& disk) {
         // It was only unmounted for a moment, as to lock it.
         if (notes.medium->medium == medium.medium && !isRemounted) notes.wasPulled = false;
         notes.medium = medium;
-        notes.isThere = true;
+        notes.isMounted = true;
     }
     board.publish();
     retries.driveCame();
@@ -290,7 +290,7 @@ void CardArrival::unmounted(const DiskInfo& disk) {
         const CardState& state = card->state();
         const bool isOurs = isOn(board.notes(card), disk);
         if (isOurs) {
-            board.notes(card).isThere = false;
+            board.notes(card).isMounted = false;
             board.notes(card).wasPulled = true;
         }
         if (state.isRunning() && state.prepared) {

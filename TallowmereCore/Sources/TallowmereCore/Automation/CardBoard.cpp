@@ -65,7 +65,7 @@ CardItemPtr CardBoard::itemOf(const CardRecord& record) const {
 
 CardItemPtr CardBoard::leftOut(const QUuid& sight) const {
     for (const CardItemPtr& item : cards)
-        if (item->state().sight == sight && item->state().stage == PipelineStage::cancelled && isThere(item))
+        if (item->state().sight == sight && item->state().stage == PipelineStage::cancelled && isMounted(item))
             return item;
     return nullptr;
 }
@@ -109,7 +109,7 @@ CardItemPtr CardBoard::successor(const CardItemPtr& card) const {
 }
 
 QString CardBoard::today() const {
-    return ShootDay::day(context->clock->now(), QTimeZone::systemTimeZone());
+    return ShootDay::today(*context->clock);
 }
 
 QUuid CardBoard::see(const std::optional<QString>& volumeUUID, const QString& name, const QUuid& id) {
@@ -193,7 +193,7 @@ void CardBoard::announce() {
 void CardBoard::publish() {
     QSet<QString> paths;
     for (const CardItemPtr& card : std::as_const(cards))
-        if (notes(card).isThere) paths << card->state().mountPath;  // else another volume may be there
+        if (notes(card).isMounted) paths << card->state().mountPath;  // else another volume may be there
     facts->setCardPaths(paths);
     announce();
 }

@@ -24,7 +24,7 @@ struct CardNotes {
     std::shared_ptr<CardPipeline> pipeline;  // of its latest preparation
     std::shared_ptr<CancelToken> search;     // of the search for its copies that is under way
     std::optional<CardMedium> medium;        // that holds it; none on the system's own disk
-    bool isThere = true;                     // that medium is mounted
+    bool isMounted = true;                   // that medium
     bool wasPulled = false;                  // since it was planned; it may be back
     bool isRunning = false;                  // from the start of its run until the result has come
     bool userStopped = false;                // the run that ends or has ended
@@ -53,7 +53,7 @@ public:
     // A card that is still in its reader, though somebody did not want it copied.
     CardItemPtr leftOut(const QUuid& sight) const;
     CardNotes& notes(const CardItemPtr& card) { return notesByID[card->id()]; }
-    bool isThere(const CardItemPtr& card) const { return notesByID.value(card->id()).isThere; }
+    bool isMounted(const CardItemPtr& card) const { return notesByID.value(card->id()).isMounted; }
     void insert(const CardItemPtr& card, const std::optional<CardMedium>& medium);
     void remove(const CardItemPtr& card);
     void replace(const QList<CardItemPtr>& items);

@@ -45,7 +45,7 @@ QList<KnownCard> CardList::today() const {
         const CardSituation situation = card.standing.situation;
         return card.record && !(active && card.project() == active->id) &&
                (isSafe(situation) || situation == CardSituation::replaced) &&
-               (!card.item || !board.isThere(card.item));
+               (!card.item || !board.isMounted(card.item));
     });
     return cards;
 }
@@ -77,7 +77,7 @@ QList<KnownCard> CardList::inQueue(const Days& days) const {
         if (card.result || card.stage == PipelineStage::cancelled) continue;
         // The next day has begun. A camera's clock alone does not say so.
         if (card.prepared && card.prepared->plan.day > days.last &&
-            days.isAfter(ShootDay::day(card.insertedAt, QTimeZone::systemTimeZone())))
+            days.isAfter(ShootDay::day(card.insertedAt)))
             continue;
         KnownCard known{.item = item, .record = standings.recordOf(item), .standing = standings.of(item)};
         if (card.sight) known.sight = history.seen.card(*card.sight);
@@ -95,7 +95,7 @@ QList<KnownCard> CardList::inQueue(const Days& days) const {
 bool CardList::isInReader(const CardRecord& record) const {
     return !record.isHidden() && std::ranges::any_of(board.items(), [&](const CardItemPtr& item) {
         const CardState& card = item->state();
-        if (!board.isThere(item)) return false;
+        if (!board.isMounted(item)) return false;
         if (card.result) return card.result->record.id == record.id;
         // Nothing on it was new, and it was not copied again. That only matters once a copy is gone.
         return card.stage == PipelineStage::cancelled && card.prepared &&

@@ -168,7 +168,7 @@ void CardRun::openRecord() {
 
 // A card that goes on for days belongs to each of them.
 void CardRun::noteDay(CardRecord& stored) const {
-    const QString today = ShootDay::day(context->clock->now(), QTimeZone::systemTimeZone());
+    const QString today = ShootDay::today(*context->clock);
     if (!CardDays(today).contain(stored))
         stored.furtherDays = stored.furtherDays.value_or(QList<QString>()) << today;
 }

@@ -75,7 +75,7 @@ void CardRun::lockCard() {
                 noteLock(context->clock->now(), std::nullopt, savedSectors);
                 context->history->flush();
             };
-            const auto lock = CardLock::lock(proved, *card.cardVolume, reportFolders(), HashAlgorithm::xxh64,
+            const auto lock = CardLock::lock(proved, *card.cardVolume, reportFolders(), mainChecksum,
                                              context->volumes, context->clock->now(), beforeWriting);
             if (!lock.gptBackup)
                 issues << Issue(

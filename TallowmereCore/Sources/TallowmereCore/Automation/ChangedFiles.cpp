@@ -75,8 +75,8 @@ private:
     bool hasContent(const QString& place, qint64 date, const QString& hash) const {
         static auto* const same = new QHash<QString, qint64>;  // it may be in use when the application ends
         if (hash.isEmpty() || same->value(place) == date) return true;
-        const auto read = RawIO::hashFile(place, {HashAlgorithm::xxh64}, 8 << 20, cancel.get());
-        if (read.value(HashAlgorithm::xxh64) != hash) return false;
+        const auto read = RawIO::hashFile(place, {mainChecksum}, 8 << 20, cancel.get());
+        if (read.value(mainChecksum) != hash) return false;
         same->insert(place, date);
         return true;
     }

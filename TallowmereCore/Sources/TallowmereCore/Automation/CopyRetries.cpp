@@ -18,11 +18,11 @@ bool lostADrive(const PipelineResult& result) {
 }  // namespace
 
 bool CopyRetries::isThere(const CardItemPtr& card) const {
-    if (!board.item(card->id()) || !board.notes(card).isThere) return false;
+    if (!board.item(card->id()) || !board.notes(card).isMounted) return false;
     // The card may have been inserted again, and be in the queue a second time.
     return std::none_of(board.items().begin(), board.items().end(), [&](const CardItemPtr& other) {
         return other != card && other->state().mountPath == card->state().mountPath &&
-               !other->state().isFinished() && board.notes(other).isThere;
+               !other->state().isFinished() && board.notes(other).isMounted;
     });
 }
 
@@ -85,7 +85,7 @@ void CopyRetries::driveCame() {
     const auto cards = board.items();
     // It may be what an interrupted copy waits for, also one of another project.
     for (const CardItemPtr& card : cards)
-        if (board.notes(card).interrupted && board.notes(card).isThere &&
+        if (board.notes(card).interrupted && board.notes(card).isMounted &&
             card->state().stage != PipelineStage::cancelled)
             preparation.prepare(card);
     for (const CardItemPtr& card : cards)

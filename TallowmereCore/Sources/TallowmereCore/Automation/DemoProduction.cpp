@@ -211,7 +211,7 @@ const QList<VolumeInfo>& ScreenshotDemo::drives() {
 
 QList<VolumeInfo> ScreenshotDemo::populate(TallowmereContext& context, AutomationController& controller,
                                            Date now) {
-    const QString day = ShootDay::day(now, QTimeZone::systemTimeZone());
+    const QString day = ShootDay::day(now);
     const Project project = makeProject(*context.projects, day);
     context.projects->setDayPlan(dayPlan(day, now), project.id);
     for (const CardRecord& card : finishedCards(project.id, day, now)) context.history->upsert(card);

@@ -37,6 +37,10 @@ QString ShootDay::day(Date date, const QTimeZone& timeZone) {
     return dayString(date + std::chrono::seconds(offset));
 }
 
+QString ShootDay::today(const Clock& clock) {
+    return day(clock.now());
+}
+
 std::optional<QString> ShootDay::day(const QString& wallClock) {
     const QDate date =
         QDate::fromString(wallClock.first(std::min<qsizetype>(wallClock.size(), 10)), u"yyyy-MM-dd"_s);

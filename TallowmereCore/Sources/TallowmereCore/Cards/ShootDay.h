@@ -3,6 +3,7 @@
 #include <QTimeZone>
 
 #include "Cards/CardInfo.h"
+#include "Support/Clock.h"
 
 // Shooting days, written "yyyy-MM-dd". A day runs from 06:00 to 06:00: what is shot after midnight belongs to
 // the evening's day.
@@ -14,7 +15,8 @@ constexpr int dayStartHour = 6;
 QString dayString(Date date);
 
 // The shooting day of an instant as seen in a time zone.
-QString day(Date date, const QTimeZone& timeZone);
+QString day(Date date, const QTimeZone& timeZone = QTimeZone::systemTimeZone());
+QString today(const Clock& clock = SystemClock());
 
 // The shooting day of a camera's local time, "2026-12-31T18:00:00"; whatever follows does not count.
 std::optional<QString> day(const QString& wallClock);

@@ -11,12 +11,12 @@ JobState::JobState(const QString& sourceRoot, const std::optional<QString>& sour
       files(scan.files),
       skippedOnSource(scan.skipped),
       directories(scan.directories),
-      algorithms(algorithms.isEmpty() ? QList{HashAlgorithm::xxh64} : algorithms),
+      algorithms(algorithms.isEmpty() ? QList{mainChecksum} : algorithms),
       mode(mode),
       destinations(destinations) {}
 
 HashAlgorithm JobState::primary() const {
-    return algorithms.value(0, HashAlgorithm::xxh64);
+    return algorithms.value(0, mainChecksum);
 }
 
 std::optional<QString> JobState::sourceHash(const QString& relativePath,

@@ -22,10 +22,9 @@ QString realPath(const QString& path) {
 
 bool isUnchanged(const QString& path, const JobState& job, const QString& relativePath,
                  const DestFileState& state, const CancelToken* cancel) {
-    if (job.primary() != HashAlgorithm::xxh64) return false;
+    if (job.primary() != mainChecksum) return false;
     try {
-        const QString hash =
-            RawIO::hashFile(path, {HashAlgorithm::xxh64}, blockSize, cancel).value(HashAlgorithm::xxh64);
+        const QString hash = RawIO::hashFile(path, {mainChecksum}, blockSize, cancel).value(mainChecksum);
         return hash == state.verifiedHash || hash == job.sourceHash(relativePath);
     } catch (const TMError&) {
         return false;

@@ -135,7 +135,7 @@ bool FolderRead::canReadLists(const QString& root) const {
     if (!list || list->second.isEmpty()) return false;
     try {
         const Pass pass = FolderRead{cancel, nullptr, nullptr, patience}.read(
-            list->first, {{list->second, 0, HashAlgorithm::xxh64}});
+            list->first, {{list->second, 0, mainChecksum}});
         return pass.outcomes.front().hash && !pass.mayBeFromMemory;
     } catch (const TMError&) {
         return false;

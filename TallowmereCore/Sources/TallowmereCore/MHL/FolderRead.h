@@ -12,7 +12,7 @@ struct FolderRead {
     struct File {
         QString path;  // relative
         quint64 size = 0;
-        HashAlgorithm algorithm = HashAlgorithm::xxh64;
+        HashAlgorithm algorithm = mainChecksum;
     };
     // Neither: the file was not reached.
     struct Outcome {

@@ -14,7 +14,7 @@ enum class MHLAction {
 RAW_VALUES(MHLAction, original, verified, failed)
 
 struct MHLHashValue {
-    HashAlgorithm algorithm = HashAlgorithm::xxh64;
+    HashAlgorithm algorithm = mainChecksum;
     QString value;  // lower-case hexadecimal, or a C4 id
     std::optional<MHLAction> action;
     std::optional<Date> hashDate;

@@ -28,7 +28,7 @@ constexpr HashAlgorithm ranking[] = {HashAlgorithm::xxh64, HashAlgorithm::xxh3, 
 HashAlgorithm algorithmFor(const MHLFileEntry& entry) {
     for (const HashAlgorithm algorithm : ranking)
         if (entry.hash(algorithm)) return algorithm;
-    return HashAlgorithm::xxh64;
+    return mainChecksum;
 }
 
 // Which paths the lists leave out. A pattern hides no file that a later list names: it may come from another

@@ -13,7 +13,7 @@ namespace {
 
 constexpr quint64 GB = 1'000'000'000;
 constexpr quint64 smallestDrive = 32 * GB;
-constexpr quint64 largestCard = 2200 * GB;
+constexpr quint64 largestPossibleCard = 2200 * GB;
 constexpr quint64 stillEmpty = 1 * GB;
 constexpr quint64 smallestReserve = 20 * GB;
 constexpr std::chrono::seconds patience(3);
@@ -116,7 +116,7 @@ std::optional<LText> DestinationPicker::exclusionReason(const VolumeInfo& volume
 
 bool DestinationPicker::isMadeLikeCard(const VolumeInfo& volume) {
     const QString type = volume.fileSystem.toLower();
-    return !volume.isDiskImage && volume.capacity <= largestCard &&
+    return !volume.isDiskImage && volume.capacity <= largestPossibleCard &&
            (type.contains(u"fat") || type.contains(u"msdos"));
 }
 

@@ -19,8 +19,8 @@ void GlobalSettings::setParallelCards(qint64 count) {
 }
 
 QList<HashAlgorithm> GlobalSettings::algorithms() const {
-    if (!blake3()) return {HashAlgorithm::xxh64};
-    return {HashAlgorithm::xxh64, HashAlgorithm::blake3};
+    if (!blake3()) return {mainChecksum};
+    return {mainChecksum, HashAlgorithm::blake3};
 }
 
 GlobalSettings GlobalSettings::migrated(const std::optional<Project>& from) {

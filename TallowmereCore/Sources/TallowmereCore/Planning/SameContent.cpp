@@ -25,12 +25,12 @@ bool SameContent::isRecorded(const QString& cardRoot, const CardRecord& record,
         for (const ScannedFile& file : files) {
             const QString recorded = hashes.value(file.relativePath);
             if (recorded.isEmpty()) return false;
-            const auto read = RawIO::hashFile(cardRoot + u'/' + file.relativePath, {HashAlgorithm::xxh64},
-                                              blockSize, ending.get(), [&](quint64) {
+            const auto read = RawIO::hashFile(cardRoot + u'/' + file.relativePath, {mainChecksum}, blockSize,
+                                              ending.get(), [&](quint64) {
                                                   heart.beat();
                                                   if (Now::now() > end) ending->cancel();
                                               });
-            if (read.value(HashAlgorithm::xxh64) != recorded) return false;
+            if (read.value(mainChecksum) != recorded) return false;
         }
         return !files.isEmpty();
     };

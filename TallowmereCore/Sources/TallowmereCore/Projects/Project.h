@@ -63,7 +63,7 @@ struct TargetValues {
 };
 
 struct ProjectSettings {
-    QList<HashAlgorithm> algorithms{HashAlgorithm::xxh64};
+    QList<HashAlgorithm> algorithms{mainChecksum};
     CopyMode copyMode = CopyMode::simultaneous;
     bool lockCards = false;
     bool ejectCards = true;

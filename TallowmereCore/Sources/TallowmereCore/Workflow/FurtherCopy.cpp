@@ -146,7 +146,7 @@ std::optional<FurtherCopy::Checksums> FurtherCopy::checksums(const QString& fold
         if (!lists) lists = listed(folder);
         const QList<MHLHashValue> hashes = lists->value(key).hashes;
         if (hashes.isEmpty()) return std::nullopt;
-        const auto usual = std::ranges::find(hashes, HashAlgorithm::xxh64, &MHLHashValue::algorithm);
+        const auto usual = std::ranges::find(hashes, mainChecksum, &MHLHashValue::algorithm);
         checksum = usual == hashes.end() ? hashes.first() : *usual;
     }
     return found;
@@ -247,7 +247,7 @@ void FurtherCopy::makeFolders(const QString& folder) const {
 void FurtherCopy::copyFiles(const QString& folder) {
     const PreflightOptions separate{.treatDiskImagesAsSeparateDevices =
                                         how.context->treatDiskImagesAsSeparateDevices()};
-    QList<HashAlgorithm> algorithms{HashAlgorithm::xxh64};
+    QList<HashAlgorithm> algorithms{mainChecksum};
     for (const MHLHashValue& checksum : std::as_const(source.checksums))
         if (!algorithms.contains(checksum.algorithm)) algorithms << checksum.algorithm;
     job = JobState(source.folder, std::nullopt, source.files, algorithms, CopyMode::simultaneous,
