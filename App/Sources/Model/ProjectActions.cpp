@@ -5,10 +5,6 @@
 
 namespace {
 
-bool waits(const CardState& card) {
-    return card.stage == PipelineStage::waiting && !card.queued;
-}
-
 bool couldNotBePrepared(const CardState& card) {
     return card.stage == PipelineStage::failed && !card.result;
 }
@@ -40,10 +36,7 @@ QList<Project> ProjectActions::all() const {
 void ProjectActions::setActive(const QUuid& project) {
     controller.context()->projects->setActive(project);
     noteChange();
-    const QList<CardItemPtr> items = controller.items();
-    for (const CardItemPtr& item : items)
-        if (waits(item->state()) || couldNotBePrepared(item->state())) controller.stopCountdown(item);
-    planAgain();
+    planAgain();  // which ends a countdown, and begins another one
 }
 
 void ProjectActions::planAgain() {

@@ -50,6 +50,28 @@ TEST(ProjectActions, ACardThatWaitsFollowsTheProjectThatCardsGoTo) {
     EXPECT_EQ(projects.active()->id, next);
 }
 
+TEST(ProjectActions, OnlyACardThatSomebodyHeldWaitsInTheNextProject) {
+    TestQueue queue;
+    ProjectActions projects(queue.controller);
+    queue.controller.setAutomationOn(true);
+    queue.controller.setCountdownSeconds(1000);
+    projects.remove(queue.project.id);
+    const CardItemPtr early = queue.add({.name = "A001"});
+    EXPECT_EQ(early->state().stage, PipelineStage::failed);  // there is no project
+    projects.newProject("Film");
+    EXPECT_TRUE(happens([&] { return early->state().countdown == 1000; }));
+
+    const CardItemPtr held = queue.add({.name = "B001"}), corrected = queue.add({.name = "C001"});
+    queue.controller.stopCountdown(held);
+    queue.controller.change(corrected, [](PlanOverrides& overrides) { overrides.letter = "D"; });
+    projects.setActive(queue.context->projects->newProject("Next").id);
+    for (const CardItemPtr& card : {early, held, corrected}) queue.settled(card);
+    EXPECT_EQ(early->state().countdown, 1000);
+    EXPECT_FALSE(held->state().countdown);
+    EXPECT_FALSE(corrected->state().countdown);
+    EXPECT_TRUE(corrected->state().message);  // says why
+}
+
 TEST(ProjectActions, ACardThatWasStartedForADeletedProjectWaits) {
     TestQueue queue;
     ProjectActions projects(queue.controller);

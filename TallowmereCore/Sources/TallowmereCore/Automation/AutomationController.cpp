@@ -177,11 +177,12 @@ void AutomationController::setAutomationOn(bool on) {
     const QList<QUuid> stopped = on ? QList<QUuid>() : holdCountdowns();
     QList<QUuid> released;
     for (const CardItemPtr& card : items()) {
-        bool& waitsForSwitch = d->board.notes(card).waitsForSwitch;
-        if (stopped.contains(card->id())) waitsForSwitch = true;
-        if (!on || !std::exchange(waitsForSwitch, false)) continue;
-        card->change([](CardState& state) { state.countdownStopped = false; });  // also if it is planned anew
-        released << card->id();
+        CardNotes& notes = d->board.notes(card);
+        if (stopped.contains(card->id())) {
+            notes.waitsForSwitch = true;
+            notes.isHeld = false;
+        }
+        if (on && std::exchange(notes.waitsForSwitch, false)) released << card->id();
     }
     resumeCountdowns(released);
     d->board.announce();
@@ -244,6 +245,7 @@ void AutomationController::startAll() {
 }
 
 void AutomationController::stopCountdown(const CardItemPtr& card) {
+    d->board.notes(card).isHeld = true;
     d->board.notes(card).waitsForSwitch = false;
     d->countdowns.stop(card);
     d->board.change(card, [](CardState& state) { state.countdownStopped = true; });
@@ -252,6 +254,9 @@ void AutomationController::stopCountdown(const CardItemPtr& card) {
 void AutomationController::change(const CardItemPtr& card, const std::function<void(PlanOverrides&)>& edit) {
     if (card->state().isRunning() || card->state().queued) return;
     stopCountdown(card);
+    d->board.notes(card).whyItWaits =
+        text("Du hast Angaben dieser Karte geändert. Bitte prüfen, dann starten.",
+             "You changed details of this card. Please check them, then start it.");
     d->board.notes(card).startWhenReady = false;
     d->board.notes(card).interrupted.reset();
     card->change([&](CardState& state) { edit(state.overrides); });
@@ -370,7 +375,9 @@ QList<QUuid> AutomationController::holdCountdowns() {
 void AutomationController::resumeCountdowns(const QList<QUuid>& cards) {
     for (const QUuid& id : cards) {
         const CardItemPtr card = item(id);
-        if (!card || !card->state().readyToStart() || card->state().countdown) continue;
+        if (!card) continue;
+        d->board.notes(card).isHeld = false;  // also if it is planned anew just now
+        if (!card->state().readyToStart() || card->state().countdown) continue;
         if (automationOn())
             d->countdowns.start(card);
         else

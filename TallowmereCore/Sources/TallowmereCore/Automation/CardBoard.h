@@ -29,6 +29,7 @@ struct CardNotes {
     bool isRunning = false;                  // from the start of its run until the result has come
     bool userStopped = false;                // the run that ends or has ended
     bool startWhenReady = false;             // without a countdown
+    bool isHeld = false;                     // somebody has stopped its countdown
     bool waitsForSwitch = false;             // it would count down if the automation were on
     int autoRetries = 0;
     std::optional<LText> whyItWaits;   // for the user, whatever the automation would do

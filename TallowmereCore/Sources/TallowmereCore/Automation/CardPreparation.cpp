@@ -351,6 +351,7 @@ void CardPreparation::block(const CardItemPtr& card) {
 // It counts down again when it is prepared with success.
 void CardPreparation::fail(const CardItemPtr& card, const LText& message) {
     const bool wasQueued = card->state().queued;
+    board.notes(card).isHeld = false;
     board.change(card, [&](CardState& state) {
         state.stage = PipelineStage::failed;
         state.message = message;
@@ -420,8 +421,7 @@ void CardPreparation::decide(const CardItemPtr& card) {
     const CardPlan& plan = state.prepared->plan;
     const bool isKnown = !state.allowDuplicate && plan.unchangedSafeRecord();
     CardNotes& notes = board.notes(card);
-    const bool isStopped = state.countdownStopped && !notes.waitsForSwitch;
-    const bool waits = isKnown || isStopped || isBlockedByDataLoss() || plan.unknownCamera ||
+    const bool waits = isKnown || notes.isHeld || isBlockedByDataLoss() || plan.unknownCamera ||
                        !plan.autoStart || state.foundAtLaunch || notes.whyItWaits;
     notes.waitsForSwitch = !waits && !automationOn;
     if (!waits && automationOn) return countdowns.start(card);
