@@ -453,6 +453,24 @@ TEST(AutomationController, SomebodysMusicIsNotCopiedWithoutAClick) {
     EXPECT_TRUE(queue.controller.items().isEmpty());
 }
 
+TEST(AutomationController, AsksNobodyToStartACopyThatGoesOnByItself) {
+    NEEDS_DISKS();
+    FakeDisks disks;
+    TestQueue queue;
+    const TestDrive place({.name = "UNTITLED"});
+    TestFiles::write(place.path("A001_C001.braw"), "film");
+    queue.volumes->set(cardAt(place));
+    disks.add({.name = "CARD", .volumeUUID = "CARD", .mountPath = place.path()});
+    queue.context->history->upsert(
+        {.projectID = queue.project.id, .cardVolumeUUID = "CARD", .status = CardStatus::copying});
+    std::optional<bool> asks;
+    queue.controller.onDetected = [&](const CardItemPtr& card) { asks = card->state().foundAtLaunch; };
+    queue.controller.start(true);
+    EXPECT_TRUE(happens([&] { return asks.has_value(); }));
+    EXPECT_EQ(asks, false);
+    queue.settled(queue.controller.items().first());
+}
+
 // As before the restart. With one more clip on it, it waits for somebody.
 TEST(AutomationController, ACardLeftOutStaysSoAfterARestart) {
     NEEDS_DISKS();

@@ -267,8 +267,8 @@ void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLau
         state.mountedWritable = !volume.isReadOnly && watcher.isLeftWritable(disk);
     });
     board.insert(card, medium);
-    if (onDetected) onDetected(card);
     preparation.prepare(card);
+    if (onDetected) onDetected(card);  // now it is known whether an interrupted copy goes on
 }
 
 void CardArrival::runEnded(const CardItemPtr& card) {
