@@ -166,7 +166,9 @@ TrafficLight CardList::light() const {
                      std::ranges::none_of(board.context->history->seen.cards(), isNamed);
     TrafficLight worst = TrafficLight::idle;
     for (const KnownCard& card : of({day, day, day})) {
-        const CardSituation situation = card.standing.situation;
+        CardSituation situation = card.standing.situation;
+        // One that only waits for a click is as its last copy has left it.
+        if (situation == CardSituation::waiting && card.record) situation = standings.of(*card.record).situation;
         worst = std::max(worst, CardStandings::lightOf(situation));
         isAllSafe = isAllSafe && (isSafe(situation) || situation == CardSituation::replaced);
     }
