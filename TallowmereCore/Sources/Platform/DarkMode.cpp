@@ -45,8 +45,10 @@ private:
         question.setArguments({group, key});
         auto* answer = new QDBusPendingCallWatcher(bus.asyncCall(question), this);
         connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
-            const QVariantList values = answer->reply().arguments();
-            if (!answer->isError() && !values.isEmpty()) report(values.first());
+            // One that is only slow, as while somebody logs in, may have one.
+            static const QList late{QDBusError::NoReply, QDBusError::Timeout, QDBusError::TimedOut};
+            if (!late.contains(answer->error().type()))
+                report(answer->isError() ? QVariant() : answer->reply().arguments().value(0));
             answer->deleteLater();
         });
     }

@@ -37,3 +37,17 @@ TEST(DarkMode, FollowsTheDesktop) {
     change("color-scheme", 2);
     EXPECT_TRUE(hasTold({true, false}));
 }
+
+TEST(DarkMode, TakesADesktopWithoutAnswerForALightOne) {
+    FakeService portal(
+        "org.freedesktop.portal.Desktop",
+        [](const QDBusMessage& call) { return call.createErrorReply(QDBusError::UnknownInterface, {}); },
+        FakeService::Bus::session);
+    QObject receiver;
+    std::optional<bool> told;
+    DarkMode::watch(&receiver, [&](bool isDark) { told = isDark; });
+    EXPECT_TRUE(eventually([&] {
+        QCoreApplication::processEvents();
+        return told == false;
+    }));
+}
