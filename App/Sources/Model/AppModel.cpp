@@ -158,6 +158,7 @@ void AppModel::tick() {
 }
 
 void AppModel::finished(const CardState& card) {
+    shownResults.remove(card.id);  // also when it was copied again, after a drive was away
     unfinished.noteRun(card);
     unfinished.refreshUnfinishedJobs();
     const auto project =

@@ -124,6 +124,7 @@ DayPlanEditor::DayPlanEditor(const QString& day, const DayPlanForm& start, const
     setFootnote(total);
     addButton(ui(u"Später"_s, u"Later"_s), Button::Kind::plain, [this] { reject(); });
     addButton(ui(u"Sichern"_s, u"Save"_s), Button::Kind::prominent, [this, day] {
+        cameraCount->interpretText();  // a click on the button takes no focus from the field
         emit saved(form.plan(day));
         accept();
     });
@@ -132,14 +133,15 @@ DayPlanEditor::DayPlanEditor(const QString& day, const DayPlanForm& start, const
 
 QWidget* DayPlanEditor::cameraSection() {
     auto* section = new FormSection(ui(u"Kameras"_s, u"Cameras"_s));
-    auto* count = number(0, 99, int(form.cameras.size()));
-    count->setKeyboardTracking(false);  // "10" begins with a 1, which would remove all cameras but one
-    connect(count, &QSpinBox::valueChanged, this, [this](int wanted) {
+    cameraCount = number(0, 99, int(form.cameras.size()));
+    // "10" begins with a 1, which would remove all cameras but one.
+    cameraCount->setKeyboardTracking(false);
+    connect(cameraCount, &QSpinBox::valueChanged, this, [this](int wanted) {
         while (form.cameras.size() > wanted) form.cameras.removeLast();
         while (form.cameras.size() < wanted) form.addCamera(known);
         display();
     });
-    section->addRow(ui(u"Anzahl Kameras"_s, u"Number of cameras"_s), count);
+    section->addRow(ui(u"Anzahl Kameras"_s, u"Number of cameras"_s), cameraCount);
     section->addWidget(cameras);
     return section;
 }

@@ -47,6 +47,7 @@ private:
 
     DayPlanForm form;
     const QList<CameraEntry> known;
+    QSpinBox* cameraCount;
     ListBox<PlannedCameraRow, DayPlanForm::Camera>* cameras;
     QWidget* droneCards;
     QWidget* actionCards;

@@ -8,6 +8,7 @@
 #include "Files/JSONStore.h"
 #include "Files/SaveProblems.h"
 #include "Format/LiveFormatDriveSheet.h"
+#include "History/CardDays.h"
 #include "Platform/Preferences.h"
 #include "Projects/NewProject.h"
 #include "Today/DayPlanEditor.h"
@@ -78,14 +79,18 @@ DrivesRowState drivesOf(const AppModel& model, const Project& project) {
 }
 
 std::optional<SpaceForecast::Result> forecastOf(const AppModel& model, const Project& project,
-                                                const std::optional<DayPlan>& plan,
+                                                const QString& day, const std::optional<DayPlan>& plan,
                                                 const QList<CardRecord>& today) {
     QList<SpaceForecast::Volume> drives;
     for (const ProjectDestination& destination : project.destinations)
         if (const auto volume = model.drives.volume(destination.volumeUUID))
             drives.append({destination.name, volume->available, volume->capacity});
     if (drives.isEmpty()) return std::nullopt;
-    return SpaceForecast::estimate(plan, today, model.context->history->cards(project.id), drives);
+    QList<CardRecord> history = model.context->history->cards(project.id);
+    // Without a plan, earlier days tell how many cards to expect. This one is none of them, also while its
+    // first card is being finished.
+    if (!plan) history.removeIf([day = CardDays(day)](const CardRecord& card) { return day.contain(card); });
+    return SpaceForecast::estimate(plan, today, history, drives);
 }
 
 ResultBanner bannerOf(const AppModel& model, const CardState& card) {
@@ -188,7 +193,7 @@ TodayContent LiveTodayPage::content() const {
         const auto plan = model.context->projects->dayPlan(project->id, day);
         content.drives = drivesRow(drivesOf(model, *project));
         content.plan = dayPlan(plan, cards.counted);
-        content.forecast = spaceForecast(forecastOf(model, *project, plan, cards.counted));
+        content.forecast = spaceForecast(forecastOf(model, *project, day, plan, cards.counted));
     }
     const CardItemPtr finished = result ? queue.item(*result) : nullptr;
     if (finished && finished->state().result)  // it may be copied again already

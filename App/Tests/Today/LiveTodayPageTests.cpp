@@ -122,15 +122,18 @@ TEST_F(LiveTodayPageTests, LeadsFromNothingToTheFirstCard) {
     QApplication::sendEvent(count, &enter);
     EXPECT_EQ(cameras(), 10);
     EXPECT_TRUE(editor->isVisible());  // the names can be typed now
-    count->setValue(1);
-    click(*editor, ui("Sichern", "Save"));
+    count->findChild<QLineEdit*>()->selectAll();
+    QKeyEvent one(QEvent::KeyPress, Qt::Key_1, {}, "1");
+    QApplication::sendEvent(count, &one);
+    click(*editor, ui("Sichern", "Save"));  // without entering it
     EXPECT_TRUE(shows(page, ui("0 von 1, 1 fehlt", "0 of 1, 1 missing")));
     model.flush();
 }
 
 TEST_F(LiveTodayPageTests, ShowsEachResultOnce) {
     AppModel model;
-    insertCard(model)->change([](CardState& state) {
+    const CardItemPtr card = insertCard(model);
+    card->change([](CardState& state) {
         state.stage = PipelineStage::failed;
         state.result = PipelineResult{.record = {.roll = "A001", .status = CardStatus::failed}};
     });
@@ -147,6 +150,10 @@ TEST_F(LiveTodayPageTests, ShowsEachResultOnce) {
     settle();
     for (const QLabel* label : next.findChildren<QLabel*>())
         EXPECT_FALSE(label->isVisible() && label->text() == title);
+
+    model.controller.onFinished(card);  // it was copied again
+    emit model.changed();
+    EXPECT_TRUE(shows(next, title));
 }
 
 // Its copy has lost a drive, and the next production has begun.
