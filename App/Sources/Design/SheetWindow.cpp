@@ -2,9 +2,12 @@
 
 #include <QAbstractButton>
 #include <QPainter>
+#include <QTimer>
+#include <QWindow>
 
 #include "Design/Button.h"
 #include "Design/TabOrder.h"
+#include "Design/WindowFront.h"
 
 namespace {
 
@@ -46,7 +49,16 @@ void SheetWindow::keyPressEvent(QKeyEvent* event) {
 void SheetWindow::showEvent(QShowEvent* event) {
     if (parentWidget()) shade = new Shade(parentWidget()->window());
     if (!focusWidget()) chooseFocus();
+    if (WindowFront::isOnWayland())
+        connect(windowHandle(), &QWindow::windowStateChanged, this, &SheetWindow::comeBack,
+                Qt::UniqueConnection);
     QDialog::showEvent(event);
+}
+
+// GNOME lets Qt draw the title bar, always with a button that minimises. The window behind would seem dead
+// until somebody finds the sheet.
+void SheetWindow::comeBack(Qt::WindowState state) {
+    if (state == Qt::WindowMinimized) QTimer::singleShot(0, this, [this] { WindowFront::showAnew(*this); });
 }
 
 // The first field, else the prominent button: Return must never press another one that only happens to come

@@ -18,6 +18,7 @@ protected:
 
 private:
     void chooseFocus();
+    void comeBack(Qt::WindowState state);
 
     QPointer<QWidget> shade;  // over the window
 };

@@ -7,6 +7,7 @@
 #include "Components/FolderDialog.h"
 #include "Design/Fmt.h"
 #include "Design/Redraw.h"
+#include "Design/WindowFront.h"
 #include "Files/SaveProblems.h"
 #include "Introduction/LiveOnboarding.h"
 #include "Phones/AppRemoteBackend.h"
@@ -39,13 +40,6 @@ TrayContent trayContent(const AppModel& model) {
     content.running.resize(std::min(content.running.size(), mostRunning));
     content.today.resize(std::min(content.today.size(), mostToday));
     return content;
-}
-
-void bringToFront(QWidget& window) {
-    window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
-    window.show();
-    window.raise();
-    window.activateWindow();
 }
 
 }  // namespace
@@ -94,10 +88,14 @@ void AppShell::draw() {
     window->select(model.selection());
     tray->displayState(model.controller.worstStatus());
     showMessage();
+    if (question && quitQuestion() != asked) {  // the copy has ended meanwhile
+        std::exchange(question, nullptr)->reject();
+        if (const auto left = quitQuestion()) ask(*left);
+    }
 }
 
 void AppShell::showWindow() {
-    bringToFront(*window);
+    WindowFront::bring(*window);
 }
 
 void AppShell::toggleAutomation() {
@@ -114,7 +112,7 @@ void AppShell::showSettings() {
         auto* redraw = new Redraw(settings, [this] { settings->display(SaveProblems::all()); });
         redraw->watch(model);
     }
-    bringToFront(*settings);
+    WindowFront::bring(*settings);
 }
 
 void AppShell::openAddress(const QUrl& address) {
@@ -144,10 +142,14 @@ std::optional<QuitQuestion> AppShell::quitQuestion() const {
 }
 
 void AppShell::requestQuit() {
-    const auto asked = quitQuestion();
-    if (!asked) return model.updates.end();
+    const auto reason = quitQuestion();
+    if (!reason) return model.updates.end();
     showWindow();
-    if (question) return;
+    if (!question) ask(*reason);
+}
+
+void AppShell::ask(const QuitQuestion& quitQuestion) {
+    asked = quitQuestion;
     question = Sheet::alert(asked->title, asked->message, window.get());
     Sheet* sheet = question;
     sheet->addButton(ui(u"Trotzdem beenden"_s, u"Quit anyway"_s), Button::Kind::plain, [this, sheet] {

@@ -29,6 +29,7 @@ private:
     void showMessage();
     void toggleAutomation();
     std::optional<QuitQuestion> quitQuestion() const;
+    void ask(const QuitQuestion& quitQuestion);
     void sessionEnds(QSessionManager& session);  // or the computer is shut down
     void obey(MenuCommand command);
     void chooseCard();
@@ -38,5 +39,6 @@ private:
     std::unique_ptr<TrayItem> tray;
     QPointer<SettingsView> settings;
     QPointer<Sheet> question;
+    std::optional<QuitQuestion> asked;  // by it
     QPointer<Sheet> message;
 };

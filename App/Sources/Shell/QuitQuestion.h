@@ -6,6 +6,7 @@
 struct QuitQuestion {
     QString title;
     QString message;
+    bool operator==(const QuitQuestion&) const = default;
 
     // None when nothing would be interrupted or lost: a card that only waits is no reason to ask.
     static std::optional<QuitQuestion> of(const QList<CardItemPtr>& cards, bool backgroundWorkRuns,

@@ -15,6 +15,7 @@
 #include "Design/Fmt.h"
 #include "Design/Hairline.h"
 #include "Design/Label.h"
+#include "Design/WindowFront.h"
 #include "Window/MainMenu.h"
 #include "Window/StatusDot.h"
 
@@ -62,8 +63,9 @@ MainWindow::MainWindow(const QList<Page>& pages)
 }
 
 QSize MainWindow::usualSize(const QScreen& screen) {
-    const QSize title(0, 40);  // the desktop draws one above it
-    return QSize(1360, 860).boundedTo(screen.availableSize() - title);
+    const QSize title(0, 40);                                 // the desktop draws one above it
+    const QSize bar(0, WindowFront::isOnWayland() ? 50 : 0);  // elsewhere, the screen leaves it out
+    return QSize(1360, 860).boundedTo(screen.availableSize() - title - bar);
 }
 
 QWidget* MainWindow::makeSidebar() {

@@ -193,3 +193,14 @@ TEST_F(AppShellTests, ShowsEachMessageUntilItIsRead) {
     }
     EXPECT_EQ(model.message.text(), std::nullopt);
 }
+
+TEST_F(AppShellTests, AsksOnlyForAsLongAsSomethingWouldBeInterrupted) {
+    AppModel model;
+    AppShell shell(model);
+    auto work = model.backgroundWork.begin();
+    shell.requestQuit();
+    const QString question = ui("Vasterline arbeitet noch.", "Vasterline is still working.");
+    ASSERT_TRUE(happens([&] { return isShown(question); }));
+    work.reset();
+    EXPECT_TRUE(happens([&] { return !isShown(question); }));
+}
