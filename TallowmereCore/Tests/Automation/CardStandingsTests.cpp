@@ -118,6 +118,16 @@ TEST_F(CardStandingsTests, ALaterCopyOfTheCardHasToBeWhole) {
     EXPECT_EQ(of(second), CardSituation::safe);
 }
 
+// As before the program was started again, when the queue still knew how its copy had ended.
+TEST_F(CardStandingsTests, ACardThatWaitsForAClickIsAsItsCopyHasLeftIt) {
+    CardRecord record = copied({"1.mov"});
+    queue.add({.name = "CARD", .previous = record});
+    EXPECT_NE(queue.controller.worstStatus(), TrafficLight::error);
+    record.status = CardStatus::failed;
+    history.upsert(record);
+    EXPECT_EQ(queue.controller.worstStatus(), TrafficLight::error);
+}
+
 // Somebody has chosen the next project, and puts the card in once more.
 TEST_F(CardStandingsTests, ACardOfAnotherProjectIsAsItsCopies) {
     CardRecord record = copied({"1.mov"});
