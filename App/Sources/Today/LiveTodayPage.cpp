@@ -79,18 +79,23 @@ DrivesRowState drivesOf(const AppModel& model, const Project& project) {
 }
 
 std::optional<SpaceForecast::Result> forecastOf(const AppModel& model, const Project& project,
-                                                const QString& day, const std::optional<DayPlan>& plan,
-                                                const QList<CardRecord>& today) {
+                                                const QString& day, const std::optional<DayPlan>& plan) {
     QList<SpaceForecast::Volume> drives;
     for (const ProjectDestination& destination : project.destinations)
         if (const auto volume = model.drives.volume(destination.volumeUUID))
             drives.append({destination.name, volume->available, volume->capacity});
     if (drives.isEmpty()) return std::nullopt;
-    QList<CardRecord> history = model.context->history->cards(project.id);
-    // Without a plan, earlier days tell how many cards to expect. This one is none of them, also while its
-    // first card is being finished.
-    if (!plan) history.removeIf([day = CardDays(day)](const CardRecord& card) { return day.contain(card); });
-    return SpaceForecast::estimate(plan, today, history, drives);
+    const History& history = *model.context->history;
+    const QList<CardRecord> cards = history.cards(project.id);
+    const CardDays ofToday(day);
+    QList<CardRecord> today, earlier;
+    for (const CardRecord& card : cards)
+        if (!ofToday.contain(card))
+            earlier << card;
+        else if (!history.laterBackup(card))  // also one that is being finished: it is on the drives already
+            today << card;
+    // Without a plan, the earlier days tell how many cards to expect.
+    return SpaceForecast::estimate(plan, today, plan ? cards : earlier, drives);
 }
 
 ResultBanner bannerOf(const AppModel& model, const CardState& card) {
@@ -193,7 +198,7 @@ TodayContent LiveTodayPage::content() const {
         const auto plan = model.context->projects->dayPlan(project->id, day);
         content.drives = drivesRow(drivesOf(model, *project));
         content.plan = dayPlan(plan, cards.counted);
-        content.forecast = spaceForecast(forecastOf(model, *project, day, plan, cards.counted));
+        content.forecast = spaceForecast(forecastOf(model, *project, day, plan));
     }
     const CardItemPtr finished = result ? queue.item(*result) : nullptr;
     if (finished && finished->state().result)  // it may be copied again already
