@@ -350,11 +350,12 @@ void DayCloser::noteClosed() {
     if (end.state == CardVisualState::error || end.needsCheck) return;
     History& history = *parts.controller.context()->history;
     history.seen.noteNamed(state_.day);
-    history.update([project = state_.project, now = parts.controller.context()->clock->now()](HistoryData& data) {
-        QMap<QString, Date> closedAt = data.daysClosedAt.value_or(QMap<QString, Date>());
-        closedAt[project.toString()] = now;
-        data.daysClosedAt = closedAt;
-    });
+    history.update(
+        [project = state_.project, now = parts.controller.context()->clock->now()](HistoryData& data) {
+            QMap<QString, Date> closedAt = data.daysClosedAt.value_or(QMap<QString, Date>());
+            closedAt[project.toString()] = now;
+            data.daysClosedAt = closedAt;
+        });
 }
 
 DayVerdict DayCloser::verdict() const {

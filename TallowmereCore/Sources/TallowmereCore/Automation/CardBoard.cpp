@@ -65,7 +65,8 @@ CardItemPtr CardBoard::itemOf(const CardRecord& record) const {
 
 CardItemPtr CardBoard::leftOut(const QUuid& sight) const {
     for (const CardItemPtr& item : cards)
-        if (item->state().sight == sight && item->state().stage == PipelineStage::cancelled && isMounted(item))
+        if (item->state().sight == sight && item->state().stage == PipelineStage::cancelled &&
+            isMounted(item))
             return item;
     return nullptr;
 }

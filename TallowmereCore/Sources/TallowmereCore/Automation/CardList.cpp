@@ -168,7 +168,8 @@ TrafficLight CardList::light() const {
     for (const KnownCard& card : of({day, day, day})) {
         CardSituation situation = card.standing.situation;
         // One that only waits for a click is as its last copy has left it.
-        if (situation == CardSituation::waiting && card.record) situation = standings.of(*card.record).situation;
+        if (situation == CardSituation::waiting && card.record)
+            situation = standings.of(*card.record).situation;
         worst = std::max(worst, CardStandings::lightOf(situation));
         isAllSafe = isAllSafe && (isSafe(situation) || situation == CardSituation::replaced);
     }
