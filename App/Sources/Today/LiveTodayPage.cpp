@@ -92,7 +92,7 @@ std::optional<SpaceForecast::Result> forecastOf(const AppModel& model, const Pro
     for (const CardRecord& card : cards)
         if (!ofToday.contain(card))
             earlier << card;
-        else if (!history.laterBackup(card))  // also one that is being finished: it is on the drives already
+        else if (!history.backupOf(card))  // also one that is being finished: it is on the drives already
             today << card;
     // Without a plan, the earlier days tell how many cards to expect.
     return SpaceForecast::estimate(plan, today, plan ? cards : earlier, drives);
