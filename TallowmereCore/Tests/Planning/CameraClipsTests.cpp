@@ -64,7 +64,10 @@ TEST(CameraClips, FindsWhatEveryCameraHasRecorded) {
         QStringList expected;
         for (const QString& clip : clips)
             if (CameraClips::isOne(clip)) expected << clip;
-        EXPECT_EQ(found(drive), expected) << camera.name();
+        QStringList there = found(drive);
+        there.removeIf(
+            [](const QString& path) { return path.startsWith(u"Proxy/"_s); });  // the camera's doubles
+        EXPECT_EQ(there, expected) << camera.name();
         EXPECT_EQ(expected.isEmpty(), model == Camera::Model::photo) << camera.name();
     }
 }

@@ -44,7 +44,9 @@ std::optional<ParsedClipName> ClipNames::parse(const QString& name) {
 
 bool ClipNames::isNumbered(const QString& name) {
     static const QRegularExpression year(u"(?:\\A|[^0-9])(?:19|20)[0-9]{2}\\z"_s);
-    return parse(name) || (trailingNumber(name).hasMatch() && !year.match(name).hasMatch());
+    static const QRegularExpression lens(u"\\ADJI_.*[0-9]_[A-Z]\\z"_s);  // "DJI_20261220120001_0001_D"
+    return parse(name) || lens.match(name).hasMatch() ||
+           (trailingNumber(name).hasMatch() && !year.match(name).hasMatch());
 }
 
 QList<qint64> ClipNames::gaps(const QList<ClipRef>& clips) {
