@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "Design/Button.h"
+#include "Design/Fmt.h"
 #include "Kit/Eventually.h"
 #include "Kit/Profile.h"
 #include "Kit/TestFiles.h"
@@ -72,23 +74,28 @@ TEST_F(LiveDrivesPageTests, OffersNoCardThatWaitsAsATarget) {
 // As Today does.
 TEST_F(LiveDrivesPageTests, AsksBeforeItCopiesToADriveWithClips) {
     AppModel model;
-    model.context->history->upsert({.roll = "A001", .day = CardRecords::today(), .copies = {VerifiedCopy()}});
+    const Project project("Film");
+    model.context->projects->add(project, true);
+    model.context->history->upsert(
+        {.projectID = project.id, .roll = "A001", .day = CardRecords::today(), .copies = {VerifiedCopy()}});
     model.context->history->seen.see({.volumeUUID = "SSD", .isRead = true});
-    model.drives.showScreenshotDemo({{.mountPath = "/media/SSD", .name = "SSD", .uuid = "SSD"}});
+    const VolumeInfo drive{.mountPath = "/media/SSD", .name = "SSD", .uuid = "SSD"};
+    model.drives.showScreenshotDemo({drive});
     LiveDrivesPage page(model);
     page.show();
-    const auto* third = page.findChild<ThirdCopySection*>();
-    emit third->findChild<Picker*>()->activated(1);
-    for (const bool isWanted : {false, true}) {
-        emit const_cast<ThirdCopySection*>(third)->copyRequested();
+    auto* third = page.findChild<ThirdCopySection*>();
+    emit third->driveChosen(DriveChecks::idOf(drive));
+    for (const QString answer : {"Cancel", "Use as destination"}) {
+        emit third->copyRequested();
         EXPECT_FALSE(model.thirdCopy.isRunning());
-        Sheet* sheet = nullptr;
-        for (auto* shown : page.findChildren<Sheet*>())
-            if (shown->isVisible()) sheet = shown;
-        ASSERT_TRUE(sheet);
-        const auto buttons = sheet->findChildren<Button*>();
-        buttons[isWanted ? 1 : 0]->click();
-        EXPECT_EQ(model.thirdCopy.isRunning() || !model.thirdCopy.text().isEmpty(), isWanted);
+        Button* button = nullptr;
+        for (auto* shown : page.findChildren<Button*>())
+            if (shown->isVisible() &&
+                shown->text() == ui(answer == "Cancel" ? u"Abbrechen"_s : u"Als Ziel nehmen"_s, answer))
+                button = shown;
+        ASSERT_TRUE(button);
+        button->click();
+        EXPECT_EQ(model.thirdCopy.isRunning(), answer != "Cancel");
     }
     ASSERT_TRUE(happens([&] { return !model.thirdCopy.isRunning(); }));
 }
