@@ -78,7 +78,7 @@ TEST_F(LiveRowsTests, AsksForTheReportAndAcknowledges) {
     record.issues = {Issue(Severity::warning, "clip-gap", {u"Lücke"_s, u"Gap"_s}, std::nullopt, true)};
     model->context->history->upsert(record);
     DoneRow* row = liveDoneRow(*model, record.id);
-    row->display(doneRow(*model, record));
+    row->display(doneRow(*model, {.record = record, .standing = standingOf(record)}));
     window.layout()->addWidget(row);
     window.show();
 

@@ -2,6 +2,7 @@
 
 #include <errno.h>
 
+#include "Automation/CopiesOnDisk.h"
 #include "Automation/CopyTraces.h"
 #include "Cards/MediaTypes.h"
 #include "Cards/ShootDay.h"
@@ -345,6 +346,14 @@ void CardRun::noteCopies() {
         copies << CopyTraces::verifiedCopy(destination, hashLists[destination.rootPath].file,
                                            context->clock->now());
     }
+    if (const QStringList needed = CopiesOnDisk::neededOn(*context->history, plan.cardVolumeUUID);
+        !needed.isEmpty())
+        issues << Issue(
+            Severity::warning, "holds-copies",
+            text("Auf „%1“ liegen auch Sicherungen. Nach dem Formatieren fehlt diesen Karten eine Kopie: %2.",
+                 "“%1” also holds backups. Once it is formatted, these cards lack a copy: %2.", plan.cardName,
+                 needed.join(u", "_s)),
+            std::nullopt, true);
     saveFindings([&](CardRecord& stored) {
         const CardRecord earlier = stored;
         stored.copies = copies;

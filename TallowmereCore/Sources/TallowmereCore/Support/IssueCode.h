@@ -92,6 +92,7 @@ class IssueCode {
         {"second-read-mismatch", forbidden, stays},
         {"second-read-hung",     forbidden, stays},
         {"read-from-memory",     allowed,   stays},
+        {"holds-copies",         allowed,   settled},
         {"reader-suspect",       allowed,   stays},
         {"reader-swap",          allowed,   stays},
         {"previous-changed",     forbidden, stays},  // raised no more, but known from earlier files
