@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Kit/TestDrive.h"
 #include "Platform/DiskWatch.h"
 #include "Platform/LinuxDisks.h"
 
@@ -23,8 +24,9 @@ public:
 protected:
     virtual std::optional<DiskInfo> show(DiskInfo disk) = 0;
 
-    // An image as a device on USB.
+    // An image as a device on USB, with the serial number that its TestDrive has.
     static DiskInfo asDevice(DiskInfo disk, const QString& name, bool isRemovable) {
+        if (disk.imagePath) disk.serial = TestDrive::serialOf(*disk.imagePath);
         disk.imagePath.reset();
         disk.busProtocol = u"USB"_s;
         disk.mediaName = name;

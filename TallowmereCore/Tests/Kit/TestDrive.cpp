@@ -28,7 +28,7 @@ namespace {
 // A master boot record with one partition and a random disk id, as cards have it.
 QByteArray partitionTable(const TestDrive::Options& options, quint8 type) {
     QByteArray table(512, '\0');
-    qToLittleEndian(QRandomGenerator::system()->generate(), table.data() + 440);
+    qToLittleEndian(options.tableID.value_or(QRandomGenerator::system()->generate()), table.data() + 440);
     table[446 + 4] = char(type);
     qToLittleEndian(options.firstSector, table.data() + 446 + 8);
     qToLittleEndian(quint32(options.size / 512) - options.firstSector - options.sectorsBehind,
@@ -49,6 +49,21 @@ const FileSystem& fileSystem(const QString& name) {
                                                {"exfat", {0x07, "mkfs.exfat", {"-n"}}},
                                                {"vfat", {0x0c, "mkfs.vfat", {"-F", "32", "-n"}}}};
     return *all.constFind(name);
+}
+
+// Gives a new file system an id that another one may have as well.
+void setVolumeID(const QString& partition, const QString& fileSystem, quint32 id) {
+    const QString digits = QString::number(id, 16).rightJustified(8, u'0');
+    if (fileSystem == QLatin1String("ext4"))
+        runTool(u"tune2fs"_s, {"-U", digits + "-0000-4000-8000-000000000000", partition});
+    else if (fileSystem == QLatin1String("exfat"))
+        runTool(u"tune.exfat"_s, {"-I", "0x" + digits, partition});
+    else
+        runTool(u"fatlabel"_s, {"-i", partition, digits});
+}
+
+QString serialFile(const QString& image) {
+    return image + ".serial";
 }
 
 // The folder's name carries the test process's, so that it is found and removed if the process dies.
@@ -77,6 +92,7 @@ TestDrive::TestDrive(Options given)
       imagePath(TestFolder::unused(u"drive"_s)),
       mountPoint(newMountPoint(options.name)) {
     makeFileSystem();
+    putInto(options.serial);
     if (options.connected) connect();
 }
 
@@ -88,6 +104,7 @@ void TestDrive::makeFileSystem() {
         throw std::runtime_error("Can't make " + imagePath.toStdString());
     attach();
     runTool(format.program, format.arguments + QStringList{options.name, partition()});
+    if (options.volumeID) setVolumeID(partition(), options.fileSystem, *options.volumeID);
     // udevd looks at a disk when it appears, and at this one while it was still empty. It may never look
     // again, and UDisks2 mounts no file system that udevd does not know.
     eject();
@@ -98,6 +115,16 @@ void TestDrive::format() {
     eject();
     makeFileSystem();
     if (wasConnected) connect();
+}
+
+void TestDrive::putInto(const QString& dock) {
+    QFile::remove(serialFile(imagePath));
+    if (!dock.isEmpty()) TestFiles::write(serialFile(imagePath), dock.toUtf8());
+}
+
+std::optional<QString> TestDrive::serialOf(const QString& image) {
+    QFile file(serialFile(image));
+    return file.open(QIODevice::ReadOnly) ? std::optional(QString::fromUtf8(file.readAll())) : std::nullopt;
 }
 
 void TestDrive::freeze(bool isFrozen) {
@@ -126,6 +153,7 @@ void TestDrive::inCamera(const std::function<void(const QString& path)>& use) {
 
 TestDrive::~TestDrive() {
     eject();
+    putInto({});
     QFile::remove(imagePath);
 }
 

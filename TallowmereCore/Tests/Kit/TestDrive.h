@@ -26,6 +26,11 @@ public:
         bool connected = true;
         bool byDesktop = false;  // whether UDisks2 mounts it, as a desktop does: slower
         bool faulty = false;     // whether faults() may be used
+        // Twins have the same ids. Random ones by default; a disk may have none in its table.
+        std::optional<quint32> volumeID = {}, tableID = {};
+        static constexpr quint32 noTable = 0;
+        // Where tests show disk images as drives on USB: what the drive says, or the dock in which it is.
+        QString serial = {};
     };
 
     explicit TestDrive(Options options);
@@ -41,6 +46,10 @@ public:
     QString disk() const;       // "/dev/loop3"
     QString partition() const;  // "/dev/loop3p1"
     QString image() const { return imagePath; }
+
+    // The next connect() is in this dock, or in none.
+    void putInto(const QString& dock);
+    static std::optional<QString> serialOf(const QString& image);
 
     // Plugs the drive in and mounts it.
     void connect();

@@ -1,8 +1,10 @@
 #include "Kit/TestQueue.h"
 
+#include <QDir>
 #include <condition_variable>
 
 #include "Kit/Eventually.h"
+#include "Volumes/PhysicalIdentity.h"
 #include "Volumes/VolumeHolding.h"
 
 QList<VolumeInfo> FakeVolumes::mountedVolumes() {
@@ -18,6 +20,23 @@ std::optional<VolumeInfo> FakeVolumes::volumeFor(const QString& path) {
 std::optional<VolumeInfo> FakeVolumes::info(const QString& mountPath) {
     const std::lock_guard guard(lock);
     return volumes.contains(mountPath) ? std::optional(volumes[mountPath]) : std::nullopt;
+}
+
+VolumeInfo FakeVolumes::connect(const Drive& drive) {
+    const QString table = drive.tableID.isEmpty() ? "TABLE-" + drive.name : drive.tableID;
+    VolumeInfo volume;
+    volume.name = drive.name;
+    volume.uuid = drive.uuid.isEmpty() ? drive.name : drive.uuid;
+    volume.mountPath = folder.path(table + u'/' + drive.name);
+    volume.physicalIdentity =
+        PhysicalIdentity::ofDisk(table, drive.serial.isEmpty() ? std::nullopt : std::optional(drive.serial));
+    volume.isDiskImage = true;
+    volume.capacity = volume.available = 1'000'000'000'000;
+    QDir().mkpath(volume.mountPath);
+    const std::lock_guard guard(lock);
+    volume.bsdName = u"fake%1"_s.arg(++connections);
+    volume.physicalDisks = {*volume.bsdName};
+    return volumes[volume.mountPath] = volume;
 }
 
 void FakeVolumes::set(const VolumeInfo& volume) {

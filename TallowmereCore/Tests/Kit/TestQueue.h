@@ -7,6 +7,16 @@
 // Volumes that a test makes up.
 class FakeVolumes : public VolumeProvider {
 public:
+    struct Drive {
+        QString name;
+        QString uuid = {};     // twins have the same; by default it is the name
+        QString tableID = {};  // the disk's; by default made of the name
+        QString serial = {};   // or that of the dock in which the disk is
+    };
+    // One with a folder and an identity, as real drives have them. Two of the same name get two folders, and
+    // each keeps its own.
+    VolumeInfo connect(const Drive& drive);
+
     QList<VolumeInfo> mountedVolumes() override;
     std::optional<VolumeInfo> volumeFor(const QString& path) override;
     std::optional<VolumeInfo> info(const QString& mountPath) override;
@@ -17,8 +27,10 @@ public:
     std::atomic<int> listings = 0;  // how often somebody asked for all of them
 
 private:
+    const TemporaryFolder folder;
     std::mutex lock;
     QMap<QString, VolumeInfo> volumes;  // by mount path; guarded by the lock
+    int connections = 0;                // guarded by the lock
 };
 
 // A card queue whose cards are folders and whose copies do what the test says.

@@ -1,5 +1,6 @@
 #include "Kit/UsbDisks.h"
 
+#include <QFile>
 #include <atomic>
 #include <mutex>
 
@@ -72,6 +73,10 @@ private:
     }
 
     std::optional<DiskInfo> show(DiskInfo disk) override {
+        QFile image(u"/sys/block/%1/loop/backing_file"_s.arg(disk.wholeDisk));
+        if (image.open(QIODevice::ReadOnly) &&
+            TestDrive::serialOf(QFile::decodeName(image.readAll().trimmed())))
+            return asDevice(disk, u"Portable SSD"_s, false);
         const auto volume = DeviceTree().describe(disk.wholeDisk + u"p1"_s);
         if (!volume || volume->fileSystem != u"exfat"_s) return disk;
         if (hidesCards) return std::nullopt;

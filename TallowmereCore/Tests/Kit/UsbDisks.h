@@ -3,9 +3,10 @@
 #include <QStringList>
 #include <memory>
 
-// The cards of this test process as the system shows them in a card reader: images with exFAT. Other images
-// of the process stay what they are, and whatever else the machine holds is hidden, so that a queue under
-// test never touches the cards of other tests. What is done to the disks is real.
+// The cards of this test process as the system shows them in a card reader: images with exFAT. Those with a
+// serial number are drives on USB. Other images of the process stay what they are, and whatever else the
+// machine holds is hidden, so that a queue under test never touches the cards of other tests. What is done to
+// the disks is real.
 class UsbDisks {
 public:
     UsbDisks();
