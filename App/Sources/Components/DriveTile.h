@@ -19,7 +19,7 @@ struct DriveTileState {
     bool untrusted = false;
     bool isExcluded = false;  // in the settings: nothing is copied to it
     bool holdsClips = false;  // that nobody has copied, as on a camera's SSD
-    QString twin = {};        // the destination that has the same identifier, and counts instead
+    QString twin = {};        // the drive that has the same identifier, and counts instead
     std::optional<qint64> cardsLeft;
     bool ejecting = false;
     bool canEject = false;

@@ -13,7 +13,8 @@ constexpr int mostMissed = 2;
 // What screens show of the list as a whole. Redrawing all drives for anything less costs too much.
 bool looksSame(const QList<VolumeInfo>& a, const QList<VolumeInfo>& b) {
     const auto shown = [](const VolumeInfo& volume) {
-        return std::tie(volume.mountPath, volume.uuid, volume.bsdName, volume.available, volume.isReadOnly);
+        return std::tie(volume.mountPath, volume.uuid, volume.sharedUUID, volume.bsdName, volume.available,
+                        volume.isReadOnly);
     };
     return std::equal(
         a.begin(), a.end(), b.begin(), b.end(),
@@ -31,6 +32,18 @@ std::optional<VolumeInfo> DriveList::volume(const QString& uuid) const {
 }
 
 QList<VolumeInfo> DriveList::otherDrives() const {
+    QList<VolumeInfo> others = freeDrives();
+    others.removeIf([](const VolumeInfo& volume) { return !volume.uuid; });
+    return others;
+}
+
+QList<VolumeInfo> DriveList::twins() const {
+    QList<VolumeInfo> twins = freeDrives();
+    twins.removeIf([](const VolumeInfo& volume) { return !volume.sharedUUID; });
+    return twins;
+}
+
+QList<VolumeInfo> DriveList::freeDrives() const {
     QSet<QString> taken;
     if (const auto project = controller.context()->projects->active())
         for (const ProjectDestination& destination : project->destinations) taken << destination.volumeUUID;
@@ -46,13 +59,13 @@ QList<VolumeInfo> DriveList::otherDrives() const {
     const QList<CardSight> seen = controller.context()->history->seen.cards();
     const auto mayBeCard = [&](const VolumeInfo& volume) {
         return std::ranges::any_of(seen, [&](const CardSight& sight) {
-            return sight.volumeUUID == volume.uuid &&
+            return sight.volumeUUID == volume.writtenUUID() &&
                    (sight.wasPulled() || (sight.isInserted() && !sight.isRead));
         });
     };
     QList<VolumeInfo> others;
     for (const VolumeInfo& volume : volumes_)
-        if (volume.uuid && backupCandidates_.contains(*volume.uuid) && !taken.contains(*volume.uuid) &&
+        if (backupCandidates_.contains(volume.id()) && !taken.contains(volume.id()) &&
             !cards.contains(volume.mountPath) && !mayBeCard(volume))
             others << volume;
     return others;
@@ -84,15 +97,17 @@ void DriveList::refreshVolumes() {
         QSet<QString> paths;
         for (const VolumeInfo& volume : listing.volumes) {
             paths << volume.mountPath;
-            if (DestinationPicker::isCandidate(volume, context->treatDiskImagesAsSeparateDevices(), never))
-                listing.candidates << *volume.uuid;
+            const bool allowDiskImages = context->treatDiskImagesAsSeparateDevices();
+            if (DestinationPicker::isCandidate(volume, allowDiskImages, never) ||
+                DestinationPicker::lacksOwnID(volume, allowDiskImages, never))
+                listing.candidates << volume.id();
         }
         for (const VolumeInfo& volume : known) {
             if (paths.contains(volume.mountPath)) continue;
             const auto mount = Mounts::holding(volume.mountPath);
             // One that could not write something can still be ejected.
             if ((mount && FailedMounts::contains(*mount)) ||
-                Disks::current()->isMounted(volume.mountPath, volume.uuid))
+                Disks::current()->isMounted(volume.mountPath, volume.writtenUUID()))
                 listing.stillMounted << volume.mountPath;
         }
         return listing;
@@ -128,7 +143,7 @@ void DriveList::apply(Listing listing) {
             continue;
         }
         listing.volumes << volume;
-        if (volume.uuid && backupCandidates_.contains(*volume.uuid)) listing.candidates << *volume.uuid;
+        if (backupCandidates_.contains(volume.id())) listing.candidates << volume.id();
     }
     if (looksSame(volumes_, listing.volumes) && backupCandidates_ == listing.candidates &&
         busyDrives_ == listing.stillMounted)

@@ -20,6 +20,8 @@ public:
     std::optional<VolumeInfo> volume(const QString& uuid) const;
     // Those that could take backups, but belong neither to the active project nor to a card.
     QList<VolumeInfo> otherDrives() const;
+    // Those that could if they did not have the id of another disk.
+    QList<VolumeInfo> twins() const;
     bool cardInserted(const CardRecord& record) const;
     // About how many more cards of the active project fit on it; none when there is nothing to go by.
     std::optional<qint64> cardsLeft(const VolumeInfo& volume) const;
@@ -39,6 +41,7 @@ private:
         QSet<QString> stillMounted;  // not in the listing, but there
     };
     void apply(Listing listing);
+    QList<VolumeInfo> freeDrives() const;
 
     AutomationController& controller;
     QList<VolumeInfo> volumes_;

@@ -11,7 +11,7 @@ struct DrivesRowState {
     QList<DriveTileState> destinations;  // in the project's order
     QList<DriveTileState> others;        // connected
     QList<DriveTileState> withClips;     // connected, and good for nothing but to copy the clips there
-    QList<DriveTileState> twins;         // connected, with a destination's identifier
+    QList<DriveTileState> twins;         // with the identifier of another drive
     std::optional<LText> note;           // why a drive can't be used
     bool takesDrives = true;             // by itself, when they are connected
 };

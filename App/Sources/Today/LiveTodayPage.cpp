@@ -41,6 +41,19 @@ DriveTileState tile(const AppModel& model, const QString& id, const std::optiona
     return drive;
 }
 
+// The name of the drive that is known by this id, wherever it is now.
+QString driveWithID(const AppModel& model, const QString& uuid) {
+    if (const auto volume = model.drives.volume(uuid)) return volume->name;
+    for (const Project& project : model.context->projects->projects())
+        for (const ProjectDestination& drive : project.destinations)
+            if (drive.volumeUUID == uuid) return drive.name;
+    const QList<CardRecord> cards = model.context->history->cards();
+    for (const CardRecord& card : cards)
+        for (const VerifiedCopy& copy : card.copies)
+            if (copy.volumeUUID == uuid) return copy.volumeName;
+    return ui(u"eine andere Platte"_s, u"another drive"_s);
+}
+
 DrivesRowState drivesOf(const AppModel& model, const Project& project) {
     DrivesRowState state{.mode = project.destinationMode(),
                          .note = model.controller.destinationNote(),
@@ -56,23 +69,19 @@ DrivesRowState drivesOf(const AppModel& model, const Project& project) {
     }
     for (const VolumeInfo& volume : model.drives.otherDrives())
         state.others += tile(model, volume.mountPath, volume);
+    const QList<VolumeInfo> twins = model.drives.twins();
     for (const VolumeInfo& volume : model.drives.volumes()) {
-        const DriveTileState drive = tile(model, volume.mountPath, volume);
+        DriveTileState drive = tile(model, volume.mountPath, volume);
         const bool isShown =
             std::ranges::any_of(state.destinations + state.others, [&](const DriveTileState& other) {
                 return other.volume && other.volume->mountPath == volume.mountPath;
             });
         if (isShown) continue;
-        const auto twin = std::ranges::find_if(state.destinations, [&](const DriveTileState& destination) {
-            return volume.uuid && destination.volume && destination.volume->uuid == volume.uuid;
-        });
-        if (twin != state.destinations.end()) {
-            DriveTileState clone = drive;
-            clone.twin = twin->name;
-            clone.holdsClips = false;  // they are the other's
-            state.twins += clone;
-        } else if (drive.holdsClips) {
+        if (drive.holdsClips) {
             state.withClips += drive;
+        } else if (twins.contains(volume)) {
+            drive.twin = driveWithID(model, *volume.sharedUUID);
+            state.twins += drive;
         }
     }
     return state;

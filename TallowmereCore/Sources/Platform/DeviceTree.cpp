@@ -189,10 +189,9 @@ std::optional<QString> DeviceTree::volumeUUID(const QString& name, const DeviceC
 }
 
 std::optional<QString> DeviceTree::diskID(const QString& disk, const DeviceContent& written) const {
-    const QString device = folder(disk);
     if (written.tableID) return written.tableID->toUpper();
-    if (const auto serial = serialNumber(device)) return serial;
     if (const auto uuid = volumeUUID(disk, written)) return uuid;
+    const QString device = folder(disk);
     QMap<quint64, QString> partitions;
     for (const QString& name : entries(device))
         if (const quint64 place = number(device + u'/' + name, "partition")) partitions[place] = name;

@@ -17,11 +17,11 @@ struct DiskInfo {
     std::optional<QString> mediaName;    // the drive's model
     std::optional<QString> imagePath;    // the file behind a disk image
 
-    // Which physical drive this whole disk is, wherever it is plugged in: the id of its partition table, else
-    // its serial number, else the UUID of its first volume. A drive that has none of them cannot be told from
-    // others. Disks::all() leaves it out, since a device may keep us waiting for its serial number.
+    // By what lies on it, this whole disk is known wherever it is plugged in: the id of its partition table,
+    // else the UUID of its first volume. Disks::all() leaves it out, since it may take time to read.
     std::optional<QString> diskID;
-    // Stays when the disk is erased, but cheap enclosures share one. Left out like the diskID.
+    // Stays when the disk is erased. But in a dock, it is often the dock's, and cheap ones share one. Left
+    // out like the diskID, since a device may keep us waiting for it.
     std::optional<QString> serial;
 
     std::optional<QString> fileSystem;  // "exfat", "msdos", "ext4" …

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "Kit/FakeDisks.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
+#include "Volumes/PhysicalIdentity.h"
 #include "Volumes/SystemVolumeProvider.h"
 
 namespace {
@@ -72,6 +74,105 @@ TEST(BackupCheck, TwoVolumesOfOneDriveAreNoTwoCopies) {
     EXPECT_FALSE(check.safe());
     check.copies[1].physicalIdentity = "disk:2";
     EXPECT_TRUE(check.safe());
+}
+
+// All else is a drive that is away.
+TEST(BackupCheck, OnlyItsOwnDiskTellsThatACopyIsGone) {
+    CardRecord record{.status = CardStatus::verified, .totalBytes = 5'000};
+    record.files = {{"C1.MXF", 5'000}};
+    record.copies << VerifiedCopy{.volumeUUID = "THEN",
+                                  .volumeName = "FILM",
+                                  .physicalIdentity = "disk:TABLE|serial:OWN",
+                                  .pathInVolume = "A001"};
+    PhysicalIdentity::noteShared({"SHARED"});
+    CardRecord inDock = record;
+    inDock.copies[0].physicalIdentity = "disk:TABLE|serial:SHARED";
+    const DiskInfo locked{.name = "sdb2", .wholeDisk = "sdb", .physicalDisks = {"sdb"}, .size = 9'000};
+    DiskInfo unmounted = locked, reserved = locked;
+    unmounted.fileSystem = "exfat";
+    unmounted.volumeUUID = "THEN";
+    reserved.size = 1'000;
+    const struct {
+        const char* what;
+        CardRecord record;
+        VolumeInfo now;
+        std::optional<DiskInfo> beside;
+        bool isGone;
+    } cases[] = {
+        {"formatted",
+         record,
+         {.name = "NEW", .uuid = "NOW", .physicalIdentity = "disk:TABLE|serial:OWN"},
+         {},
+         true},
+        {"erased",
+         record,
+         {.name = "FILM", .uuid = "NOW", .physicalIdentity = "disk:OTHER|serial:OWN"},
+         {},
+         true},
+        {"another one in the dock",
+         record,
+         {.name = "NEW", .uuid = "NOW", .physicalIdentity = "disk:OTHER|serial:OWN"},
+         {},
+         false},
+        {"of the same name in the dock",
+         inDock,
+         {.name = "FILM", .uuid = "NOW", .physicalIdentity = "disk:OTHER|serial:SHARED"},
+         {},
+         false},
+        {"another one of that name",
+         record,
+         {.name = "FILM", .uuid = "NOW", .physicalIdentity = "disk:OTHER|serial:OTHER"},
+         {},
+         false},
+        {"a twin",
+         record,
+         {.name = "FILM", .sharedUUID = "THEN", .physicalIdentity = "disk:OTHER|serial:OWN"},
+         {},
+         false},
+        {"a disk with a copied table",
+         record,
+         {.name = "NEW", .uuid = "NOW", .physicalIdentity = "disk:TABLE|serial:OTHER"},
+         {},
+         false},
+        {"a locked partition",
+         record,
+         {.name = "NEW", .uuid = "NOW", .physicalIdentity = "disk:TABLE|serial:OWN"},
+         locked,
+         false},
+        {"a partition that is too small",
+         record,
+         {.name = "NEW", .uuid = "NOW", .physicalIdentity = "disk:TABLE|serial:OWN"},
+         reserved,
+         true},
+        {"it is not mounted",
+         record,
+         {.name = "NEW", .uuid = "NOW", .physicalIdentity = "disk:TABLE|serial:OWN"},
+         unmounted,
+         false},
+    };
+    for (const auto& entry : cases) {
+        FakeDisks disks;
+        if (entry.beside) disks.add(*entry.beside);
+        VolumeInfo volume = entry.now;
+        volume.mountPath = "/media/nobody/FILM";
+        volume.physicalDisks = {"sdb"};
+        volume.capacity = 1'000'000;
+        const auto state = BackupCheck::check(entry.record, {volume}).copies[0].state.kind;
+        EXPECT_EQ(state, entry.isGone ? Kind::replaced : Kind::notConnected) << entry.what;
+        volume.capacity = 4'000;
+        EXPECT_EQ(BackupCheck::check(entry.record, {volume}).copies[0].state.kind, Kind::notConnected);
+    }
+}
+
+TEST(BackupCheck, ACopyCountsWhileItsDriveIsAway) {
+    BackupCheck check{.recordSafe = true};
+    for (const Kind kind : {Kind::present, Kind::notConnected, Kind::replaced})
+        check.copies << BackupCheck::Copy{.volumeUUID = QString::number(int(kind)),
+                                          .physicalIdentity = u"disk:"_s + QString::number(int(kind)),
+                                          .state = {.kind = kind}};
+    EXPECT_FALSE(check.dataMissing()) << "the history calls the card safe, too";
+    check.copies.removeFirst();
+    EXPECT_TRUE(check.dataMissing());
 }
 
 }  // namespace

@@ -10,7 +10,9 @@
 #include "Kit/Eventually.h"
 #include "Kit/LoopDevice.h"
 #include "Kit/TestFiles.h"
+#include "Kit/UsbDisks.h"
 #include "Platform/Mounts.h"
+#include "Volumes/SystemVolumeProvider.h"
 
 class TestDriveTests : public testing::TestWithParam<const char*> {};
 
@@ -40,6 +42,28 @@ TEST_P(TestDriveTests, KeepsItsFilesWhenItIsPulledAndConnectedAgain) {
 
 INSTANTIATE_TEST_SUITE_P(FileSystems, TestDriveTests, testing::Values("ext4", "exfat"),
                          [](const auto& info) { return std::string(info.param); });
+
+TEST(TestDrive, CanHaveATwin) {
+    NEEDS_DISKS();
+    const UsbDisks usb;
+    SystemVolumeProvider volumes;
+    for (const char* format : {"ext4", "exfat"}) {
+        const TestDrive::Options options{
+            .name = "FILM", .fileSystem = format, .volumeID = 0x1a2b3c4d, .tableID = 0xa, .serial = "DOCK"};
+        TestDrive::Options another = options;
+        another.tableID = 0xb;
+        const TestDrive drive(options), twin(another);
+        const auto one = volumes.info(drive.path()), other = volumes.info(twin.path());
+        ASSERT_TRUE(one && other);
+        EXPECT_TRUE(one->uuid && one->uuid == other->uuid);
+        EXPECT_EQ(one->physicalIdentity, "disk:0000000A|serial:DOCK");
+        EXPECT_EQ(other->physicalIdentity, "disk:0000000B|serial:DOCK");
+
+        another.tableID = TestDrive::Options::noTable;
+        const TestDrive plain(another);
+        EXPECT_EQ(volumes.info(plain.path())->physicalIdentity, "disk:" + *one->uuid + "|serial:DOCK");
+    }
+}
 
 TEST(TestDrive, ComesAndGoesThroughTheDesktop) {
     NEEDS_DISKS();

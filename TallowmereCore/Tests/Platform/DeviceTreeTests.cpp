@@ -119,9 +119,9 @@ TEST(DeviceTree, KnowsADriveByWhatStaysWithIt) {
         std::optional<QString> id;
     } cases[] = {
         {"S1", table, volume, "0A1B2C3D"},
-        {"S1", "", volume, "S1"},
-        {"", "", volume, "7F3C06B0-1111-4222-8333-444455556666"},
-        {"", "", "", std::nullopt},  // the hub's serial number is not the drive's
+        {"S1", "", volume, "7F3C06B0-1111-4222-8333-444455556666"},
+        {"S1", "", "", std::nullopt},  // it may be the dock's
+        {"", "", "", std::nullopt},    // and never the hub's
     };
     for (const auto& entry : cases) {
         FakeTree fake;
@@ -129,6 +129,7 @@ TEST(DeviceTree, KnowsADriveByWhatStaysWithIt) {
         fake.udev("8:16", entry.disk);
         fake.udev("8:18", entry.secondPartition);
         EXPECT_EQ(fake.tree().describe("sdb")->diskID, entry.id);
+        EXPECT_EQ(fake.tree().describe("sdb")->serial.value_or(""), entry.serial);
         EXPECT_EQ(fake.tree().describe("sdb2")->diskID, std::nullopt);
     }
 }
@@ -143,7 +144,7 @@ TEST(DeviceTree, TellsCardsFromBuiltInMemory) {
     const auto card = *fake.tree().describe("mmcblk0");
     EXPECT_EQ(card.busProtocol, "Secure Digital");
     EXPECT_EQ(card.mediaName, "SD64G");
-    EXPECT_EQ(card.diskID, "0x1f");
+    EXPECT_EQ(card.serial, "0x1f");
     EXPECT_TRUE(card.isInternal && card.isRemovable);
     const auto memory = *fake.tree().describe("mmcblk1");
     EXPECT_EQ(memory.busProtocol, "MMC");
@@ -187,8 +188,8 @@ TEST(DeviceTree, ADeviceThatHangsHidesNoOther) {
         QFile::remove(fake.root.path(serial));
         TestFiles::write(fake.root.path(serial), "S1\n");
     };
-    const auto idOf = [&](const char* disk) {
-        return fake.tree().describe(disk).value_or(DiskInfo()).diskID;
+    const auto serialOf = [&](const char* disk) {
+        return fake.tree().describe(disk).value_or(DiskInfo()).serial;
     };
 
     hang();
@@ -199,8 +200,8 @@ TEST(DeviceTree, ADeviceThatHangsHidesNoOther) {
     }
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
     answer();
-    EXPECT_TRUE(eventually([&] { return idOf("sdb") == "S1"; }));
+    EXPECT_TRUE(eventually([&] { return serialOf("sdb") == "S1"; }));
     hang();
-    EXPECT_EQ(idOf("sdb"), "S1");  // what was known stays
+    EXPECT_EQ(serialOf("sdb"), "S1");  // what was known stays
     answer();
 }

@@ -57,13 +57,13 @@ TEST(SystemVolumeProvider, NamesTheDrivesBehindAVolumeByWhatStaysWithThem) {
         disks.add({.name = device, .physicalDisks = physicalDisks, .medium = ++medium, .isInternal = true});
         return provider.info(drive.path())->physicalIdentity;
     };
-    disks.add({.name = "sda", .busProtocol = "USB", .diskID = "SERIAL2"});
-    disks.add({.name = "sdb", .diskID = "SERIAL1"});
+    disks.add({.name = "sda", .busProtocol = "USB", .diskID = "TABLE2", .serial = "SERIAL"});
+    disks.add({.name = "sdb", .diskID = "TABLE1"});
     disks.add({.name = "sdc"});
     disks.add({.name = "sdd"});
-    EXPECT_EQ(identity({"sda"}), "disk:SERIAL2");
+    EXPECT_EQ(identity({"sda"}), "disk:TABLE2|serial:SERIAL");
     // After a new start the same two drives may have each other's name.
-    EXPECT_EQ(identity({"sda", "sdb"}), "disk:SERIAL1+disk:SERIAL2");
+    EXPECT_EQ(identity({"sda", "sdb"}), "disk:TABLE1+disk:TABLE2|serial:SERIAL");
     // What cannot be told apart is one drive, and never a network share.
     EXPECT_EQ(identity({"sdc"}), "disk:");
     EXPECT_EQ(identity({"sdd"}), "disk:");

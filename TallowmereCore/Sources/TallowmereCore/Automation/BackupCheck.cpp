@@ -61,7 +61,7 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const CardRecord
                                       const QList<VolumeInfo>& volumes) {
     for (const VolumeInfo& volume : volumes) {
         if (!copy.volumeUUID || volume.uuid != copy.volumeUUID) continue;
-        if (copy.damagedAt && !copy.lostAt) return {.kind = State::Kind::damaged};
+        if (copy.state() == CopyState::damaged) return {.kind = State::Kind::damaged};
         if (record.files.isEmpty()) return {.kind = State::Kind::missing};
         const QString folder =
             copy.pathInVolume ? volume.mountPath + u'/' + *copy.pathInVolume : copy.rollPath;
@@ -73,11 +73,16 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const CardRecord
         const bool isBack = answer && answer->kind == State::Kind::present && copy.damagedAt;
         return isBack ? State{.kind = State::Kind::damaged} : answer.value_or(State());
     }
-    // What was gone does not come back because its drive leaves.
-    return copy.lostAt ? State{.kind = State::Kind::missing,
-                               .missing = record.files.size(),
-                               .of = record.files.size()}
-                       : State();
+    // What was found stays so while its drive is away.
+    switch (copy.state()) {
+        case CopyState::proved:
+            break;
+        case CopyState::damaged:
+            return {.kind = State::Kind::damaged};
+        case CopyState::gone:
+            return {.kind = State::Kind::missing, .missing = record.files.size(), .of = record.files.size()};
+    }
+    return {};
 }
 
 bool BackupCheck::safe() const {
@@ -92,9 +97,10 @@ bool BackupCheck::safe() const {
 }
 
 bool BackupCheck::dataMissing() const {
-    return !safe() && std::any_of(copies.begin(), copies.end(), [](const Copy& copy) {
-        return !isPresent(copy) && copy.state.kind != State::Kind::notConnected;
-    });
+    QStringList left;  // a copy counts while its drive is away
+    for (const Copy& copy : copies)
+        if (isPresent(copy) || copy.state.kind == State::Kind::notConnected) left << copy.physicalIdentity;
+    return left.size() < copies.size() && PhysicalIdentity::separateDrives(left) < 2;
 }
 
 QSet<QString> BackupCheck::completeVolumes() const {

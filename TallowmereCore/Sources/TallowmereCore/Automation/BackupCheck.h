@@ -43,7 +43,7 @@ struct BackupCheck {
 
     // The record was safe, and what is still there lies on two separate drives.
     bool safe() const;
-    // Not safe, and not only because a drive is away.
+    // Copies are gone or damaged, and the others are too few, also with those whose drives are away.
     bool dataMissing() const;
     QSet<QString> completeVolumes() const;  // the UUIDs of those that hold everything
 

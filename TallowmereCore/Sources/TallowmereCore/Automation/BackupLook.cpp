@@ -7,21 +7,6 @@ namespace {
 
 using Kind = BackupCheck::State::Kind;
 
-// Partitions up to this size hold no backups.
-constexpr quint64 smallPartition = 1'000'000'000;
-
-// The drives of one card may have the same name. Then none stands in the place of another.
-QList<VolumeInfo> withoutOthers(const CardRecord& record, const VerifiedCopy& copy,
-                                QList<VolumeInfo> volumes) {
-    volumes.removeIf([&](const VolumeInfo& volume) {
-        return volume.uuid != copy.volumeUUID &&
-               std::ranges::any_of(record.copies, [&](const VerifiedCopy& other) {
-                   return other.volumeUUID && other.volumeUUID == volume.uuid;
-               });
-    });
-    return volumes;
-}
-
 // What the disks tell about copies that were not found.
 class DisksAfterwards {
 public:
@@ -33,7 +18,7 @@ public:
             return copy.volumeUUID && candidate.uuid == copy.volumeUUID;
         });
         if (volume == volumes.end()) {
-            if (isErased(copy, withoutOthers(record, copy, volumes))) state = {.kind = Kind::replaced};
+            if (isErased(copy, record.totalBytes)) state = {.kind = Kind::replaced};
         } else if (state.kind == Kind::missing && !isStillThere(*volume)) {
             // A drive that went meanwhile has lost nothing.
             state = BackupCheck::state(copy, record, {});
@@ -47,15 +32,21 @@ private:
         return mounted[volume.mountPath] = Disks::current()->isMounted(volume.mountPath, volume.uuid);
     }
 
-    // Whether the drive that held the copy is connected, and the copy's volume is no longer on it.
-    bool isErased(const VerifiedCopy& copy, const QList<VolumeInfo>& others) {
-        if (!copy.volumeUUID || copy.physicalIdentity.isEmpty()) return false;
-        const auto drive = std::ranges::find_if(others, [&](const VolumeInfo& volume) {
-            return PhysicalIdentity::shareADrive(volume.physicalIdentity, copy.physicalIdentity);
+    // Whether the drive that held the copy is connected, and the copy's volume is no longer on it. That is
+    // told by the disk's table, or by its serial number and the drive's name. All else may be another drive.
+    bool isErased(const VerifiedCopy& copy, quint64 bytes) {
+        if (!copy.volumeUUID) return false;
+        return std::ranges::any_of(volumes, [&](const VolumeInfo& volume) {
+            if (volume.writtenUUID() == copy.volumeUUID) return false;  // a twin
+            const QString &now = volume.physicalIdentity, &then = copy.physicalIdentity;
+            const auto sameSerial = PhysicalIdentity::haveSameSerial(now, then);
+            const bool isTheirs = PhysicalIdentity::haveSameTable(now, then, *copy.volumeUUID).value_or(false)
+                                      ? sameSerial.value_or(true)
+                                      : sameSerial.value_or(false) && volume.name == copy.volumeName;
+            if (!isTheirs || volume.capacity < bytes) return false;
+            if (!disks) disks = Disks::current()->all();
+            return !BackupLook::mayHold(volume, *copy.volumeUUID, *disks, bytes);
         });
-        if (drive == others.end()) return false;
-        if (!disks) disks = Disks::current()->all();
-        return !BackupLook::mayHold(*drive, *copy.volumeUUID, *disks);
     }
 
     const QList<VolumeInfo>& volumes;
@@ -65,11 +56,12 @@ private:
 
 }  // namespace
 
-bool BackupLook::mayHold(const VolumeInfo& drive, const QString& volumeUUID, const QList<DiskInfo>& disks) {
+bool BackupLook::mayHold(const VolumeInfo& drive, const QString& volumeUUID, const QList<DiskInfo>& disks,
+                         quint64 bytes) {
     return std::ranges::any_of(disks, [&](const DiskInfo& part) {
         const bool isThere = std::ranges::any_of(
             part.physicalDisks, [&](const QString& disk) { return drive.physicalDisks.contains(disk); });
-        const bool isUnknown = !part.volumeUUID && part.name != part.wholeDisk && part.size > smallPartition;
+        const bool isUnknown = !part.fileSystem && part.name != part.wholeDisk && part.size >= bytes;
         return isThere && (isUnknown || part.volumeUUID == volumeUUID);
     });
 }

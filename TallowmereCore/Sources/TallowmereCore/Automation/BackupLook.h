@@ -16,7 +16,8 @@ QList<BackupCheck> atAndNote(const QList<CardRecord>& cards, const QList<VolumeI
                              History& history, std::chrono::duration<double> limit = std::chrono::hours(24));
 
 // Whether a volume may still be on the drive on which another one lies. Those that are not mounted count too;
-// where one can't be told, it may be this one.
-bool mayHold(const VolumeInfo& drive, const QString& volumeUUID, const QList<DiskInfo>& disks);
+// where one can't be read, such as a locked partition, it may be this one if so much fits there.
+bool mayHold(const VolumeInfo& drive, const QString& volumeUUID, const QList<DiskInfo>& disks,
+             quint64 bytes = 1'000'000'000);
 
 }  // namespace BackupLook

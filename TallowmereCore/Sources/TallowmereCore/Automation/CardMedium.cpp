@@ -15,7 +15,7 @@ CardMedium CardMedium::of(const DiskInfo& disk) {
 
 CardMedium CardMedium::of(const VolumeInfo& volume) {
     const QString device = volume.bsdName.value_or(QString());
-    return {volume.mountPath, volume.uuid, device, Disks::current()->medium(device)};
+    return {volume.mountPath, volume.writtenUUID(), device, Disks::current()->medium(device)};
 }
 
 bool CardMedium::isSameAs(const CardMedium& other) const {

@@ -14,6 +14,7 @@
 #include "Metadata/BWF.h"
 #include "Metadata/MediaInspector.h"
 #include "Planning/CardPlanner.h"
+#include "Planning/DestinationPicker.h"
 #include "Planning/JobFolders.h"
 #include "Scan/FileScanner.h"
 #include "Support/IssueCode.h"
@@ -122,16 +123,24 @@ std::optional<Issue> leaveOutFullDrives(PreparedCard& card, QList<PreflightDesti
              u"Too full for this card: %1. It only goes to the other drives."_s, full.join(u", "_s)));
 }
 
+// Somebody may have connected a second drive that cannot be used.
+LText onlyOneDrive(const QList<VolumeInfo>& mounted, bool allowDiskImages, const QList<QString>& never) {
+    const LText one = text(
+        u"Nur eine Zielplatte angeschlossen. Die Karte wird nicht grün, bis eine zweite Kopie existiert."_s,
+        u"Only one destination connected. The card will not turn green until a second copy exists."_s);
+    for (const VolumeInfo& volume : mounted)
+        if (DestinationPicker::lacksOwnID(volume, allowDiskImages, never))
+            return text(
+                "%1 „%2“ hat die Kennung einer anderen Platte und zählt nicht. Neu formatiert bekommt sie eine eigene.",
+                "%1 “%2” has the identifier of another drive and does not count. Formatting gives it one of its own.",
+                one, volume.name);
+    return one;
+}
+
 // What is wrong with the project's choice of drives.
 QList<Issue> driveIssues(const Project& project, const QList<MountedDestination>& drives,
                          const PreflightResult& preflight, const QList<QString>& never) {
     QList<Issue> issues;
-    if (drives.size() == 1)
-        issues << Issue(
-            Severity::warning, "one-destination",
-            text(
-                u"Nur eine Zielplatte angeschlossen. Die Karte wird nicht grün, bis eine zweite Kopie existiert."_s,
-                u"Only one destination connected. The card will not turn green until a second copy exists."_s));
     if (project.destinationMode() == DestinationMode::fixed) {
         if (std::ranges::any_of(preflight.issues, [](const Issue& issue) { return issue.is("space"); }))
             issues << Issue(
@@ -213,7 +222,8 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
     card.scan = scanCard(cardRoot, patience, cancel.get());
     if (cardVolume && cardVolume->mountPath == cardRoot)
         CopiesOnDisk::leaveOut(card.scan, *context->history, cardVolume->uuid);
-    card.destinations = context->mountedDestinations(*project);
+    const QList<VolumeInfo> mounted = context->volumes->mountedVolumes();
+    card.destinations = context->mountedDestinations(*project, mounted);
     QList<QString> roots;
     QList<PreflightDestination> places;
     for (const MountedDestination& drive : std::as_const(card.destinations)) {
@@ -250,6 +260,10 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
     card.preflight = Preflight(std::make_shared<SystemPowerSource>())
                          .run(cardRoot, cardVolume, card.scan, places, options);
     nameMissingDrives(*project, context->global().neverDestination, card.preflight.issues);
+    if (card.destinations.size() == 1)
+        card.preflight.issues << Issue(Severity::warning, "one-destination",
+                                       onlyOneDrive(mounted, context->treatDiskImagesAsSeparateDevices(),
+                                                    context->global().neverDestination));
     card.preflight.issues << driveIssues(planned, card.destinations, card.preflight,
                                          context->global().neverDestination);
     if (leftOut) card.preflight.issues << *leftOut;

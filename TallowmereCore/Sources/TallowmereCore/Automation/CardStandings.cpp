@@ -34,7 +34,7 @@ LText reasonFor(const CardRecord& record, CardSituation situation) {
         return text(
             "Auf der Karte sind neue Clips, die nicht gesichert sind. Bitte die Karte einstecken und die Kopie fortsetzen.",
             "The card holds new clips that are not backed up. Please insert the card and resume the copy.");
-    return *record.notSafeReason();
+    return record.doubtfulDrives().value_or(*record.notSafeReason());
 }
 
 // The record of a card that was copied for another project than the one for which it is planned now, as long

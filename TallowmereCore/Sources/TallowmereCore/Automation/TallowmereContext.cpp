@@ -1,6 +1,7 @@
 #include "Automation/TallowmereContext.h"
 
 #include "Automation/CopyTraces.h"
+#include "Automation/ProvedVolumes.h"
 
 TallowmereContext::TallowmereContext(std::shared_ptr<ProjectStore> projects, std::shared_ptr<History> history,
                                      std::shared_ptr<JobStore> jobs, std::shared_ptr<VolumeProvider> volumes,
@@ -8,7 +9,7 @@ TallowmereContext::TallowmereContext(std::shared_ptr<ProjectStore> projects, std
     : projects(std::move(projects)),
       history(std::move(history)),
       jobs(std::move(jobs)),
-      volumes(std::move(volumes)),
+      volumes(std::make_shared<ProvedVolumes>(std::move(volumes), this->history, this->jobs)),
       clock(std::move(clock)),
       pdfRenderer(std::move(pdfRenderer)) {}
 

@@ -36,6 +36,26 @@ qsizetype CardRecord::driveCount() const {
     return PhysicalIdentity::separateDrives(identities);
 }
 
+std::optional<LText> CardRecord::doubtfulDrives() const {
+    if (status != CardStatus::verified || driveCount() >= 2) return std::nullopt;
+    // Erased, the first one would not have its id any more.
+    const auto mayComeBack = [](const VerifiedCopy& first, const VerifiedCopy& later) {
+        return first.provedAs && first.provedAs < later.provedAs && first.verifiedAt < later.verifiedAt &&
+               PhysicalIdentity::haveSameTable(first.physicalIdentity, first.physicalIdentity,
+                                               first.volumeUUID.value_or(QString()));
+    };
+    for (const VerifiedCopy& first : copies)
+        for (const VerifiedCopy& later : copies)
+            if (first.state() == CopyState::proved && later.state() == CopyState::proved &&
+                PhysicalIdentity::doubtfulSerial(first.physicalIdentity, later.physicalIdentity) &&
+                mayComeBack(first, later))
+                return text(
+                    "„%1“ und „%2“ melden dieselbe Seriennummer und zählen als eine Platte. Bitte „%1“ noch einmal anschließen.",
+                    "“%1” and “%2” report the same serial number and count as one drive. Please connect “%1” once more.",
+                    first.volumeName, later.volumeName);
+    return std::nullopt;
+}
+
 bool CardRecord::isBackedUp() const {
     return status != CardStatus::failed && !holdsMore() && driveCount() >= 2 &&
            std::none_of(issues.begin(), issues.end(), blocks);

@@ -133,6 +133,8 @@ struct CardRecord {
     bool safeToFormat() const;
     // On how many different drives it lies undamaged.
     qsizetype driveCount() const;
+    // Why two copies count as one that may lie on two drives, and which of them to connect to prove it.
+    std::optional<LText> doubtfulDrives() const;
     // The part of it that is about the copies: they lie undamaged on two different drives, hold everything
     // that is known to be on the card, and nothing speaks against what they hold.
     bool isBackedUp() const;

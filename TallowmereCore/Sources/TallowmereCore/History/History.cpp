@@ -8,6 +8,7 @@
 #include "Scan/Fingerprint.h"
 #include "Support/Paths.h"
 #include "Support/Text.h"
+#include "Volumes/PhysicalIdentity.h"
 
 namespace {
 
@@ -258,6 +259,7 @@ History::History(const QString& path, std::function<void(const QList<QString>&)>
     for (const CardRecord& card : loaded->data.cards)
         if (card.cardVolumeUUID) volumes.append(*card.cardVolumeUUID);
     if (this->noteCards) this->noteCards(volumes);
+    PhysicalIdentity::noteShared(loaded->data.sharedSerials.value_or(QList<QString>()));
     open();  // whoever loads a history has time; later, only what changes is judged
 }
 
@@ -531,6 +533,19 @@ void History::noteLooks(const QList<Look>& looks) {
                     if (isNews(copy, look))
                         copy.lostAt = look.isThere ? std::nullopt : std::optional(currentDate());
     });
+}
+
+void History::noteSharedSerials(const QSet<QString>& serials) {
+    if (serials.isEmpty()) return;
+    PhysicalIdentity::noteShared(serials.values());
+    update([&](HistoryData& data) {
+        QList<QString> all = data.sharedSerials.value_or(QList<QString>());
+        for (const QString& serial : serials)
+            if (!all.contains(serial)) all << serial;
+        data.sharedSerials = all;
+    });
+    const std::lock_guard guard(judging);
+    judged = {};  // copies that have not changed count for more now
 }
 
 void History::setClipNotes(const QUuid& record, const QMap<QString, ClipNote>& changed) {

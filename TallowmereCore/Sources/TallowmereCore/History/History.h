@@ -106,6 +106,9 @@ public:
     };
     void noteLooks(const QList<Look>& looks);
 
+    // These were found on several drives: see HistoryData::sharedSerials.
+    void noteSharedSerials(const QSet<QString>& serials);
+
     void save();
     void flush();  // waits until every change is written or has failed
 

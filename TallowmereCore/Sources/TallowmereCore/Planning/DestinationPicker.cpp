@@ -137,6 +137,16 @@ bool DestinationPicker::isCandidate(const VolumeInfo& volume, bool allowDiskImag
     return volume.uuid && !never.contains(*volume.uuid) && !exclusionReason(volume, allowDiskImages);
 }
 
+bool DestinationPicker::lacksOwnID(const VolumeInfo& volume, bool allowDiskImages,
+                                   const QList<QString>& never) {
+    if (!volume.sharedUUID) return false;
+    VolumeInfo drive = volume;
+    drive.uuid = volume.sharedUUID;
+    if (!isCandidate(drive, allowDiskImages, never)) return false;
+    const CardAnswer answer = cardCheck(volume, false);
+    return answer == CardAnswer::noCard || answer == CardAnswer::collection;
+}
+
 QList<VolumeInfo> DestinationPicker::choose(const Project& project, const QList<VolumeInfo>& volumes,
                                             const Choice& choice) {
     struct Taken {

@@ -38,6 +38,9 @@ bool isFull(const VolumeInfo& volume, quint64 need);
 // Whether it can be offered to the user. `never` are the volumes that the user excluded. Reads the disk.
 bool isCandidate(const VolumeInfo& volume, bool allowDiskImages, const QList<QString>& never);
 
+// Whether it could be offered if it did not have the id of another disk, and formatting it costs no clips.
+bool lacksOwnID(const VolumeInfo& volume, bool allowDiskImages, const QList<QString>& never);
+
 struct Choice {
     QList<QString> fresh;     // UUIDs of the volumes connected meanwhile, the latest last
     QSet<QString> exclude;    // mount paths

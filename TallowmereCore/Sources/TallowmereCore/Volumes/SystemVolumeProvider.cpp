@@ -3,8 +3,6 @@
 #include <sys/statvfs.h>
 
 #include <QDir>
-#include <QHash>
-#include <mutex>
 
 #include "Platform/Disks.h"
 #include "Platform/FailedMounts.h"
@@ -31,26 +29,6 @@ QString nameOf(const Mount& mount) {
     return u"%1 %2:%3"_s.arg(mount.mountPoint).arg(mount.major).arg(mount.minor);
 }
 
-// The disk's serial number, unless another disk has been connected beside it that has the same: then the
-// maker gave all of them one.
-std::optional<QString> ownSerial(const DiskInfo& disk) {
-    struct Owner {
-        QString device;
-        quint64 medium = 0;
-        bool isShared = false;
-    };
-    static std::mutex lock;
-    static QHash<QString, Owner> owners;  // by serial number; guarded by the lock
-    if (!disk.serial || disk.serial == disk.diskID) return std::nullopt;
-    const std::lock_guard guard(lock);
-    Owner& owner = owners[*disk.serial];
-    const bool isOther = !owner.device.isEmpty() && owner.device != disk.name;
-    if (isOther && Disks::current()->medium(owner.device) == owner.medium) owner.isShared = true;
-    owner.device = disk.name;
-    owner.medium = disk.medium;
-    return owner.isShared ? std::nullopt : disk.serial;
-}
-
 // False when a drive does not answer now. Listed without its identity, it would count as another drive beside
 // its own earlier copies, and a card could look safe that is not.
 bool describePhysicalDisks(VolumeInfo& volume) {
@@ -66,7 +44,7 @@ bool describePhysicalDisks(VolumeInfo& volume) {
             identities << u"image:"_s + *image;
         } else {
             // Drives without any id cannot be told apart, so they count as one and the same.
-            identities << PhysicalIdentity::ofDisk(info->diskID.value_or(QString()), ownSerial(*info));
+            identities << PhysicalIdentity::ofDisk(info->diskID.value_or(QString()), info->serial);
         }
     }
     // Not in the order of the disks' names, which change when drives are plugged in again.

@@ -29,6 +29,8 @@ struct VolumeInfo {
     std::optional<QString> deviceSerial;
 
     QString id() const { return uuid.value_or(mountPath); }
+    // What DiskInfo::volumeUUID says, too.
+    const std::optional<QString>& writtenUUID() const { return uuid ? uuid : sharedUUID; }
     bool isBuiltInCardSlot() const {
         return isInternal && (isRemovable || busProtocol == QLatin1String("Secure Digital"));
     }

@@ -46,7 +46,8 @@ Refusal refuseUnread(const VolumeInfo& volume, const TallowmereContext& context)
     if (!volume.isDiskImage && DestinationPicker::looksLikeCard(volume))
         return text("„%1“ ist eine Karte oder steckt in einem Kartenleser. Karten formatiert nur die Kamera.",
                     "“%1” is a card or sits in a card reader. Only the camera formats cards.", name);
-    if (volume.uuid && DestinationPicker::isKnownCard(*volume.uuid))
+    const auto& uuid = volume.writtenUUID();
+    if (uuid && DestinationPicker::isKnownCard(*uuid))
         return text("„%1“ wurde schon als Karte kopiert. Karten formatiert nur die Kamera.",
                     "“%1” was copied as a card before. Only the camera formats cards.", name);
     if (volume.isTimeMachine)
@@ -55,7 +56,7 @@ Refusal refuseUnread(const VolumeInfo& volume, const TallowmereContext& context)
         return text("„%1“ ist ein Disk-Image.", "“%1” is a disk image.", name);
     if (!Mounts::isExternal(volume.mountPath))
         return text("„%1“ ist kein externes Laufwerk.", "“%1” is not an external drive.", name);
-    if (volume.uuid && context.global().neverDestination.contains(*volume.uuid))
+    if (uuid && context.global().neverDestination.contains(*uuid))
         return text("„%1“ ist in den Einstellungen als „nie als Ziel“ markiert.",
                     "“%1” is marked “never a destination” in Settings.", name);
     if (volume.physicalDisks.size() != 1)
@@ -237,12 +238,14 @@ QStringList startedCopies(const QString& volumeUUID, const TallowmereContext& co
 
 ContentSearch searchOf(const VolumeInfo& volume, const TallowmereContext& context) {
     ContentSearch search{.volume = volume};
-    if (!volume.uuid) return search;
-    search.copies = context.history->copyPathsByVolume().value(*volume.uuid);
-    search.started = startedCopies(*volume.uuid, context);
+    // One that shares its id may hold those copies, too.
+    const auto& uuid = volume.writtenUUID();
+    if (!uuid) return search;
+    search.copies = context.history->copyPathsByVolume().value(*uuid);
+    search.started = startedCopies(*uuid, context);
     for (const Project& project : context.projects->projects())
         for (const ProjectDestination& drive : project.destinations)
-            if (!search.project && drive.volumeUUID == *volume.uuid) search.project = project.name;
+            if (!search.project && drive.volumeUUID == volume.uuid) search.project = project.name;
     return search;
 }
 
@@ -260,7 +263,7 @@ std::variant<Examined, LText> examine(const VolumeInfo& volume, const DriveForma
             "The history or the projects could not be loaded, so it cannot be checked whether “%1” holds copies of cards.",
             volume.name);
     if (const auto refusal = refuseUnread(volume, context)) return *refusal;
-    if (!volume.uuid)
+    if (!volume.writtenUUID())
         return text(
             "„%1“ hat keine Kennung (UUID). Ohne sie ist nicht sicher, dass die richtige Platte gelöscht wird, darum formatiert Vasterline sie nicht.",
             "“%1” has no identifier (UUID). Without it nobody can be sure that the right drive is erased, so Vasterline does not format it.",
@@ -317,9 +320,9 @@ QStringList sampleOf(const QString& folder) {
 
 bool isSameDrive(const VolumeInfo& now, const DriveFormatter::Plan& plan) {
     const VolumeInfo& then = plan.volume;
-    return now.uuid && now.uuid == then.uuid && now.physicalDisks == QList{plan.wholeDisk} &&
-           now.capacity == then.capacity && now.deviceSerial == then.deviceSerial &&
-           now.physicalIdentity == then.physicalIdentity &&
+    return now.writtenUUID() && now.writtenUUID() == then.writtenUUID() &&
+           now.physicalDisks == QList{plan.wholeDisk} && now.capacity == then.capacity &&
+           now.deviceSerial == then.deviceSerial && now.physicalIdentity == then.physicalIdentity &&
            (now.isDiskImage || !DestinationPicker::looksLikeCard(now));
 }
 
