@@ -1,6 +1,7 @@
 #pragma once
 
-#include "Kit/TestDrive.h"
+#include <QFile>
+
 #include "Platform/DiskWatch.h"
 #include "Platform/LinuxDisks.h"
 
@@ -22,11 +23,17 @@ public:
     }
 
 protected:
+    // See TestDrive::putInto.
+    static std::optional<QString> serialOf(const QString& image) {
+        QFile file(image + u".serial"_s);
+        return file.open(QIODevice::ReadOnly) ? std::optional(QString::fromUtf8(file.readAll()))
+                                              : std::nullopt;
+    }
     virtual std::optional<DiskInfo> show(DiskInfo disk) = 0;
 
     // An image as a device on USB, with the serial number that its TestDrive has.
     static DiskInfo asDevice(DiskInfo disk, const QString& name, bool isRemovable) {
-        if (disk.imagePath) disk.serial = TestDrive::serialOf(*disk.imagePath);
+        if (disk.imagePath) disk.serial = serialOf(*disk.imagePath);
         disk.imagePath.reset();
         disk.busProtocol = u"USB"_s;
         disk.mediaName = name;

@@ -62,10 +62,6 @@ void setVolumeID(const QString& partition, const QString& fileSystem, quint32 id
         runTool(u"fatlabel"_s, {"-i", partition, digits});
 }
 
-QString serialFile(const QString& image) {
-    return image + ".serial";
-}
-
 // The folder's name carries the test process's, so that it is found and removed if the process dies.
 QString newMountPoint(const QString& name) {
     return "/media/" + TestFolder::unused(QString()).section(u'/', -2).replace(u'/', QString()) + u'/' + name;
@@ -118,13 +114,9 @@ void TestDrive::format() {
 }
 
 void TestDrive::putInto(const QString& dock) {
-    QFile::remove(serialFile(imagePath));
-    if (!dock.isEmpty()) TestFiles::write(serialFile(imagePath), dock.toUtf8());
-}
-
-std::optional<QString> TestDrive::serialOf(const QString& image) {
-    QFile file(serialFile(image));
-    return file.open(QIODevice::ReadOnly) ? std::optional(QString::fromUtf8(file.readAll())) : std::nullopt;
+    const QString note = imagePath + ".serial";  // see ShownDisks
+    QFile::remove(note);
+    if (!dock.isEmpty()) TestFiles::write(note, dock.toUtf8());
 }
 
 void TestDrive::freeze(bool isFrozen) {

@@ -49,7 +49,6 @@ public:
 
     // The next connect() is in this dock, or in none.
     void putInto(const QString& dock);
-    static std::optional<QString> serialOf(const QString& image);
 
     // Plugs the drive in and mounts it.
     void connect();

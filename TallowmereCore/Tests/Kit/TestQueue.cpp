@@ -112,9 +112,11 @@ TestQueue::TestQueue()
     drive.mountPath = folder.path(u"drive"_s);
     drive.name = u"FILM_A"_s;
     drive.uuid = u"DRIVE"_s;
+    drive.physicalIdentity = u"disk:1"_s;
     drive.capacity = 10'000;
     drive.available = 10'000;
     drive.isReadOnly = true;  // the queue itself does not choose it
+    QDir().mkpath(drive.mountPath);
     offloads->drive = drive;
     volumes->set(drive);
     context->projects->add(project, true);

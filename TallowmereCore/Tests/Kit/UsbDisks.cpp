@@ -74,8 +74,7 @@ private:
 
     std::optional<DiskInfo> show(DiskInfo disk) override {
         QFile image(u"/sys/block/%1/loop/backing_file"_s.arg(disk.wholeDisk));
-        if (image.open(QIODevice::ReadOnly) &&
-            TestDrive::serialOf(QFile::decodeName(image.readAll().trimmed())))
+        if (image.open(QIODevice::ReadOnly) && serialOf(QFile::decodeName(image.readAll().trimmed())))
             return asDevice(disk, u"Portable SSD"_s, false);
         const auto volume = DeviceTree().describe(disk.wholeDisk + u"p1"_s);
         if (!volume || volume->fileSystem != u"exfat"_s) return disk;
