@@ -109,6 +109,36 @@ QWidget* unfolded() {
     return rows;
 }
 
-const Scene scenes[] = {{u"done-folded"_s, folded, {672, 980}}, {u"done-open"_s, unfolded, {672, 980}}};
+// Cards of earlier days that are not backed up.
+QWidget* stillOpen() {
+    auto* rows = new Rows;
+    const auto add = [&](const CardRecord& card, bool isExpanded = false) {
+        rows->add({.record = card, .otherProject = u"DT03 · 30.12.2026"_s, .canHide = true}, isExpanded);
+    };
+    const auto losesLastCopy = [](CardRecord& card) {
+        card.copies.removeLast();
+        card.copies.last().lostAt = card.createdAt;
+    };
+    add(with(SampleCards::done(u"A002"_s), [](CardRecord& card) {
+        card.startedFiles = card.files;
+        card.startedFiles->insert(u"PRIVATE/M4ROOT/CLIP/C0099.MP4"_s, 5);
+    }));
+    add(stopped());
+    add(with(SampleCards::done(u"A003"_s), [](CardRecord& card) {
+        card.issues = {Issue(
+            Severity::warning, "incomplete-clip",
+            text(
+                u"Unfertige Aufnahme gefunden (C0019.RSV). In der Kamera wiederherstellen und die Karte erneut kopieren."_s,
+                u"Unfinished recording found (C0019.RSV). Restore it in the camera and copy the card again."_s),
+            std::nullopt, true)};
+    }));
+    add(with(SampleCards::done(u"A004"_s), losesLastCopy));
+    add(with(SampleCards::done(u"A005"_s), losesLastCopy), true);
+    return rows;
+}
+
+const Scene scenes[] = {{u"done-folded"_s, folded, {672, 980}},
+                        {u"done-open"_s, unfolded, {672, 980}},
+                        {u"done-earlier"_s, stillOpen, {672, 980}}};
 
 }  // namespace

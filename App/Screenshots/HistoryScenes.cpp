@@ -32,6 +32,9 @@ void lock(CardRecord& card) {
 
 void damage(CardRecord& card) {
     card.copies.last().damagedAt = card.createdAt;
+    card.copies << card.copies.first();
+    card.copies.last().volumeName = u"SHUTTLE"_s;
+    card.copies.last().lostAt = card.createdAt;
     card.clipTests[1].status = ClipTestStatus::defective;
     card.clipTests[2].status = ClipTestStatus::untestable;
     card.issues = {Issue(Severity::warning, "clip-gap",
@@ -141,14 +144,15 @@ QWidget* clipsOnDrives() {
                      .connected = true,
                      .present = true};
     const Place away{.volumeName = u"SHUTTLE"_s, .path = u"/b"_s, .verifiedAt = checked};
-    Place gone = here, damaged = here;
+    Place gone = here, damaged = here, erased = away;
+    erased.state = CopyState::gone;
     gone.present = false;
     damaged.volumeName = u"SHOOT_B"_s;
-    damaged.isDamaged = true;
+    damaged.state = CopyState::damaged;
     FootageContent content{.projects = projects, .isSearching = true};
     int number = 0;
     for (const QList<Place>& places :
-         {QList<Place>{here, damaged, away}, {here, away}, {gone, away}, {away}, QList<Place>{}}) {
+         {QList<Place>{here, damaged, away}, {here, erased}, {gone, away}, {away}, QList<Place>{}}) {
         FootageIndex::Hit hit{.projectID = film,
                               .name = u"A004C00%1_261231AB.MXF"_s.arg(++number),
                               .size = 2'500'000'000,

@@ -121,11 +121,27 @@ QWidget* trouble() {
     return page(content);
 }
 
+QWidget* cardsOfYesterday() {
+    TodayContent content = ::content(production(), {SampleCards::done()});
+    content.openCards = TodayNotices::openCards(text(
+        u"Noch nicht doppelt gesichert, nicht formatieren: A001, A002, B001. Beide Platten anschließen und die Karten noch einmal einstecken, oder unter „Platten prüfen“ von Platte zu Platte kopieren. Waren doppelt gesichert, und eine Kopie ist nicht mehr auf ihrer Platte: T001."_s,
+        u"Not backed up twice yet, do not format: A001, A002, B001. Connect both drives and insert the cards again, or copy from drive to drive under “Check drives”. Were backed up twice, and a copy is no longer on its drive: T001."_s));
+    CardRecord stopped = SampleCards::done(u"A003"_s);
+    stopped.status = CardStatus::partial;
+    stopped.copies.clear();
+    stopped.files.clear();
+    stopped.reportFiles.clear();
+    content.done += row(stopped);
+    content.done.last().canHide = true;
+    return page(content);
+}
+
 const Scene scenes[] = {{u"today-first"_s, firstStart, {770}},
                         {u"today-no-drives"_s, withoutDrives, {770}},
                         {u"today-other-drives"_s, withOtherDrives, {770}},
                         {u"today-ready"_s, beforeTheFirstCard, {770, 1230}},
                         {u"today-afternoon"_s, afternoon, {770, 1230, 1710}},
+                        {u"today-yesterday"_s, cardsOfYesterday, {770, 1230}},
                         {u"today-trouble"_s, trouble, {770}}};
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include "ClipNotes/ClipNotes.h"
 #include "Components/CardIdentity.h"
+#include "Components/DamagedCopies.h"
 #include "Components/ListedIssues.h"
 #include "Design/Counts.h"
 #include "Design/Fmt.h"
@@ -59,15 +60,15 @@ QList<DoneRowContent::Copy> copies(const DoneRowState& state) {
     };
     QList<DoneRowContent::Copy> copies;
     for (const VerifiedCopy& copy : state.record.copies) {
-        const bool isDamaged = copy.damagedAt.has_value();
+        const QString problem = copyProblem(copy.state());
+        const bool isProved = problem.isEmpty();
         copies << DoneRowContent::Copy{
             .id = int(copies.size()),
-            .symbol = {Symbol::drive, isDamaged ? Symbol::Badge::cross : Symbol::Badge::check},
-            .color = isDamaged ? DS::warn : DS::safe,
+            .symbol = {Symbol::drive, isProved ? Symbol::Badge::check : Symbol::Badge::cross},
+            .color = isProved ? DS::safe : DS::warn,
             .drive = copy.volumeName,
             .folder = copy.pathInVolume.value_or(copy.rollPath),
-            .checked = isDamaged ? ui(u"beschädigte Dateien gefunden"_s, u"damaged files were found"_s)
-                                 : ui(u"geprüft %1"_s, u"verified %1"_s, timeOf(copy.verifiedAt)),
+            .checked = isProved ? ui(u"geprüft %1"_s, u"verified %1"_s, timeOf(copy.verifiedAt)) : problem,
             .canShow = isConnected(copy)};
     }
     return copies;

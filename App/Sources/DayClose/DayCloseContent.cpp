@@ -11,7 +11,8 @@ namespace {
 QString summary(const DayCloseState& state) {
     QSet<QString> drives;  // two may have the same name
     for (const CardRecord& card : state.cards)
-        for (const VerifiedCopy& copy : card.copies) drives << copy.volumeUUID.value_or(copy.volumeName);
+        for (const VerifiedCopy& copy : card.copies)
+            if (copy.state() != CopyState::gone) drives << copy.volumeUUID.value_or(copy.volumeName);
     const LText cards = Counts::cards(state.cards.size());
     const QString& day = state.closing.day;
     if (day.isEmpty() || day == state.today)

@@ -30,12 +30,23 @@ QList<ClipPlace> clipPlaces(const FootageIndex::Hit& clip) {
     QList<ClipPlace> places;
     for (const FootageIndex::Place& place : clip.places) {
         ClipPlace shown = clipPlace(place);
-        if (place.isDamaged) {
-            shown.text = ui(u"%1 beschädigt"_s, u"%1 damaged"_s, place.volumeName);
-            shown.color = DS::error;
-            if (place.connected) shown.dot = DS::error;
-            shown.help = ui(u"In dieser Kopie der Karte wurden beschädigte Dateien gefunden. %1"_s,
-                            u"Damaged files were found in this copy of the card. %1"_s, shown.help);
+        switch (place.state) {
+            case CopyState::proved:
+                break;
+            case CopyState::damaged:
+                shown.text = ui(u"%1 beschädigt"_s, u"%1 damaged"_s, place.volumeName);
+                shown.color = DS::error;
+                if (place.connected) shown.dot = DS::error;
+                shown.help = ui(u"In dieser Kopie der Karte wurden beschädigte Dateien gefunden. %1"_s,
+                                u"Damaged files were found in this copy of the card. %1"_s, shown.help);
+                break;
+            case CopyState::gone:  // old footage is deleted: that alone is no alarm
+                shown.text = ui(u"%1 (Dateien fehlen)"_s, u"%1 (files missing)"_s, place.volumeName);
+                shown.color = DS::textSecondary;
+                if (place.connected) shown.dot = DS::error;
+                shown.help = ui(u"Auf dieser Platte fehlen Dateien der Karte. %1"_s,
+                                u"Files of the card are missing on this drive. %1"_s, shown.help);
+                break;
         }
         places << shown;
     }
@@ -54,9 +65,9 @@ ClipPlace inShort(const QList<ClipPlace>& places) {
 }
 
 std::optional<QString> fileToShow(const FootageIndex::Hit& clip) {
-    for (const bool damaged : {false, true})
+    for (const CopyState state : {CopyState::proved, CopyState::damaged, CopyState::gone})
         for (const FootageIndex::Place& place : clip.places)
-            if (place.isDamaged == damaged && place.connected && place.present != false) return place.path;
+            if (place.state == state && place.connected && place.present != false) return place.path;
     return std::nullopt;
 }
 

@@ -25,30 +25,31 @@ public:
         : symbol(new SymbolView(14)),
           drive(new Label(DS::body, DS::textPrimary, Label::Fit::shortened)),
           folder(new Label(DS::dataSmall, DS::textTertiary, Label::Fit::wrapped)),
-          damage(new Label(ui(u"beschädigte Dateien gefunden"_s, u"damaged files were found"_s), DS::caption,
-                           DS::error, Label::Fit::wrapped)) {
+          problem(new Label(DS::caption, DS::error, Label::Fit::wrapped)) {
         auto* column = columnIn(this, 2);
         auto* title = new QHBoxLayout;
         title->setSpacing(6);
         title->addWidget(symbol);
         title->addWidget(drive, 1);
         column->addLayout(title);
-        column->addWidget(damage);
+        column->addWidget(problem);
         column->addWidget(folder);
     }
     void display(const RecordInspectorContent::Copy& copy) {
-        symbol->display({Symbol::drive, copy.isDamaged ? Symbol::Badge::cross : Symbol::Badge::none},
-                        copy.isDamaged ? DS::error : DS::textSecondary);
-        drive->display(copy.drive, copy.isDamaged ? DS::error : DS::textPrimary);
+        const bool counts = copy.problem.isEmpty();
+        symbol->display({Symbol::drive, counts ? Symbol::Badge::none : Symbol::Badge::cross},
+                        counts ? DS::textSecondary : DS::error);
+        drive->display(copy.drive, counts ? DS::textPrimary : DS::error);
         folder->display(copy.folder);
-        damage->setVisible(copy.isDamaged);
+        problem->display(copy.problem);
+        problem->setVisible(!counts);
     }
 
 private:
     SymbolView* symbol;
     Label* drive;
     Label* folder;
-    Label* damage;
+    Label* problem;
 };
 
 // One clip with its still, and whether it can be played.

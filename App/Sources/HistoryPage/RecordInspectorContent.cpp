@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 
+#include "Components/DamagedCopies.h"
 #include "Components/ListedIssues.h"
 #include "Design/Fmt.h"
 #include "Planning/CardListing.h"
@@ -105,7 +106,7 @@ RecordInspectorContent recordInspector(const RecordInspectorState& state) {
         content.copies << Content::Copy{.id = int(content.copies.size()),
                                         .drive = copy.volumeName,
                                         .folder = Fmt::path(copy.rollPath, 60),
-                                        .isDamaged = copy.damagedAt.has_value()};
+                                        .problem = copyProblem(copy.state())};
     const QHash<QString, QString> stills = Stills::clipFiles(state.stills, CardListing::clipsOf(record));
     for (const ClipTestResult& test : record.clipTests) content.clips << clip(test, stills[test.path]);
     return content;

@@ -29,7 +29,7 @@ struct RecordInspectorContent {
         int id;  // its place in the record
         QString drive;
         QString folder;
-        bool isDamaged = false;
+        QString problem;  // none while it counts
         bool operator==(const Copy&) const = default;
     };
     struct Clip {

@@ -36,10 +36,10 @@ std::optional<QString> findReport(const QList<QString>& files) {
 
 QStringList findCopies(const QList<VerifiedCopy>& copies, const QList<VolumeInfo>& volumes) {
     const CopySearch search{.volumes = volumes, .patience = patience};
-    for (const bool damaged : {false, true}) {
+    for (const CopyState state : {CopyState::proved, CopyState::damaged, CopyState::gone}) {
         QStringList folders;
         for (const VerifiedCopy& copy : copies)
-            if (copy.damagedAt.has_value() == damaged)
+            if (copy.state() == state)
                 if (const auto folder = search.locate(copy)) folders << *folder;
         if (!folders.isEmpty()) return folders;
     }

@@ -119,7 +119,8 @@ private:
     static bool isInsertedAgain(const KnownCard& card) {
         if (!card.item || card.item->state().result || card.standing.situation == CardSituation::copyMissing)
             return false;
-        return card.record->isBackedUp() || card.standing.situation == CardSituation::known;
+        return card.record->isBackedUp() || card.record->awaitsRestoredClip() ||
+               card.standing.situation == CardSituation::known;
     }
 
     // On which drive the check found what is wrong.

@@ -20,8 +20,7 @@ constexpr std::chrono::days checkAgainAfter(7);
 QSet<QString> drivesWithDamage(const History& history) {
     QSet<QString> drives;
     const auto add = [&](const VerifiedCopy& copy) {
-        const bool isGone = copy.lostAt.has_value();  // nothing is left to repair
-        if (copy.damagedAt && !isGone && copy.volumeUUID) drives << *copy.volumeUUID;
+        if (copy.state() == CopyState::damaged && copy.volumeUUID) drives << *copy.volumeUUID;
     };
     const QList<CardRecord> cards = history.cards();
     for (const CardRecord& card : cards) {

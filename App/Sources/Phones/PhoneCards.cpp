@@ -106,11 +106,11 @@ void describeTargets(const KnownCard& card, RemoteJob& job) {
     const QList<VerifiedCopy> copies =
         card.record && !isActive(job.phase) ? card.record->copies : QList<VerifiedCopy>();
     for (const VerifiedCopy& copy : copies) {
-        const bool isHere = !copy.damagedAt && !copy.lostAt;
-        job.targets << RemoteJobTarget{.targetID = copy.volumeUUID.value_or(QString()),
-                                       .name = copy.volumeName,
-                                       .state = isHere ? State::verified : State::failed,
-                                       .progress = 1};
+        job.targets << RemoteJobTarget{
+            .targetID = copy.volumeUUID.value_or(QString()),
+            .name = copy.volumeName,
+            .state = copy.state() == CopyState::proved ? State::verified : State::failed,
+            .progress = 1};
     }
     if (!card.item || !card.item->state().prepared) return;
     const CardState& state = card.item->state();
@@ -242,7 +242,9 @@ std::optional<RemotePhase> PhoneCards::phaseOf(const KnownCard& card) {
         return isWaiting && !state->countdown ? std::nullopt : std::optional(phaseAt(state->stage));
     }
     if (!card.record) return RemotePhase::cancelled;  // its copy never began
-    return card.standing.situation == CardSituation::incomplete ? RemotePhase::failed : RemotePhase::done;
+    const bool hasFailed =
+        card.standing.situation == CardSituation::incomplete && !card.record->awaitsRestoredClip();
+    return hasFailed ? RemotePhase::failed : RemotePhase::done;
 }
 
 RemoteCard PhoneCards::waiting(const KnownCard& card, const QString& id) {

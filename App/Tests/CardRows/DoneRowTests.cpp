@@ -96,6 +96,8 @@ TEST_F(DoneRowTests, NamesTheCopiesThatAreGone) {
     record.copies.last().lostAt = currentDate();
     ASSERT_EQ(content().missingCopies.size(), 1);
     EXPECT_TRUE(content().missingCopies.first().text.endsWith(u"3 of 9 files are missing on the drive"_s));
+    EXPECT_EQ(content().copies.last().checked, u"files are missing on the drive"_s);
+    EXPECT_NE(content().copies.last().color, DS::safe);
     record.copies.last().lostAt.reset();  // it is back
     EXPECT_TRUE(content().missingCopies.isEmpty());
 

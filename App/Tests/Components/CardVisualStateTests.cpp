@@ -92,6 +92,8 @@ TEST(CardVisualState, OfACardThatWasBackedUpBefore) {
     EXPECT_EQ(State::of(standingOf(card)).kind, State::safe);
     EXPECT_EQ(KnownBackupNote::lines(card)->size(), 4);
     EXPECT_EQ(KnownBackupNote::level(card), KnownBackupNote::Level::ok);
+    card.backup->isLocked = true;
+    EXPECT_EQ(State::of(standingOf(card)).kind, State::locked);
 
     card.queued = true;
     EXPECT_FALSE(KnownBackupNote::lines(card));

@@ -22,7 +22,7 @@ TEST(Footage, PrefersACopyThatCounts) {
     away.connected = false;
     away.present.reset();
     gone.present = false;
-    damaged.isDamaged = true;
+    damaged.state = CopyState::damaged;
     Hit clip;
     EXPECT_EQ(clipPlaces(clip).size(), 1);
     EXPECT_EQ(clipPlaces(clip).first().color, DS::error);
@@ -39,6 +39,8 @@ TEST(Footage, PrefersACopyThatCounts) {
     EXPECT_EQ(clipPlaces(clip)[2].text, u"BAD damaged"_s);
     EXPECT_EQ(inShort(clipPlaces(clip)).text, u"+4"_s);
     EXPECT_EQ(inShort(clipPlaces(clip)).color, DS::error);
+    clip.places.first().state = CopyState::gone;  // its drive was erased
+    EXPECT_EQ(clipPlaces(clip).first().text, u"AWAY (files missing)"_s);
     Preferences::remove(u"app.language"_s);
 }
 

@@ -219,6 +219,16 @@ TEST_F(DayVerdictTests, ACardThatIsInsertedAgainIsJudgedByItsCopies) {
            "Day backed up. Do not format yet: A002");
 }
 
+TEST_F(DayVerdictTests, AClipThatTheCameraHasToRestoreIsOnlyAReasonNotToFormat) {
+    for (const IssueCode code : {IssueCode("incomplete-clip"), IssueCode("zero-byte")}) {
+        CardRecord& card = *day.cards.last().record;
+        card.issues = {Issue(Severity::warning, code, {}, {}, true)};
+        day.cards.last().standing = standingOf(card);
+        expect("two good copies", CardVisualState::warning, "Tag gesichert. Noch nicht formatieren: A002",
+               "Day backed up. Do not format yet: A002");
+    }
+}
+
 TEST_F(DayVerdictTests, WhatSomebodyDidNotWantIsAWarning) {
     const auto expectExcept = [this](const char* why, const QString& card) {
         expect(why, CardVisualState::warning, "Tag gesichert, außer " + card + ".",

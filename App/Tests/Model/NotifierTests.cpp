@@ -71,6 +71,13 @@ TEST_F(NotifierTests, SaysWhetherTheCardMayBeFormatted) {
     EXPECT_FALSE(bad.body.isEmpty());
     EXPECT_EQ(finish({.status = CardStatus::failed}, {}).kind, Notifier::Push::copyFailed);
 
+    // Both copies are good, but the rest of a clip may lie on the card alone.
+    for (const IssueCode code : {IssueCode("incomplete-clip"), IssueCode("zero-byte")}) {
+        const Told clip = finish(safe, {Issue(Severity::warning, code, {"Clip", "clip"}, {}, true)});
+        EXPECT_EQ(clip.title, ui("A001 nicht formatieren", "Do not format A001"));
+        EXPECT_EQ(clip.kind, Notifier::Push::needsAttention);
+    }
+
     // It was taken out, filled further and plugged in again while its report was written.
     const Told back = finish(
         safe, {}, {}, CardStanding{CardSituation::waiting, text("kann mehr enthalten", "may hold more")});

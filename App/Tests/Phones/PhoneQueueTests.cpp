@@ -108,6 +108,19 @@ TEST_F(PhoneQueueTests, FollowsACardFromTheCountdownToSafe) {
     EXPECT_EQ(state().revision, now.revision);  // only the clock has changed
 }
 
+// The rest of the clip may lie on the card alone, but the copies are good.
+TEST_F(PhoneQueueTests, CallsNoCopyFailedBecauseOfAnEmptyClip) {
+    const CardItemPtr card = queue.add({.name = "A001"});
+    queue.controller.startNow(card);
+    queue.finish(card, CardStatus::verified,
+                 {Issue(Severity::warning, "zero-byte", text("Leerer Clip", "Empty clip"), "A.MP4", true)});
+    const RemoteJob job = state().jobs.last();
+    EXPECT_EQ(job.phase, RemotePhase::done);
+    EXPECT_FALSE(job.safeToFormat);
+    EXPECT_EQ(job.statusText, "Do not format");
+    EXPECT_FALSE(job.errors.isEmpty());
+}
+
 // Whatever takes away the window's "safe" takes away the phone's.
 TEST_F(PhoneQueueTests, SaysSafeOnlyWhileTheWindowDoes) {
     const CardItemPtr card = queue.add({.name = "A001"});

@@ -157,10 +157,12 @@ TEST(MHLMaintenance, RemindsOfDrivesThatWereNotCheckedFor30Days) {
                             {.volumeUUID = u"NEVER"_s},
                             {.volumeUUID = u"NOW"_s, .lastMHLCheck = daysAgo(30)},
                             {.volumeUUID = u"LATE"_s, .lastMHLCheck = daysAgo(30) - std::chrono::seconds(1)},
-                            {.volumeUUID = u"ELSEWHERE"_s}};
+                            {.volumeUUID = u"ELSEWHERE"_s},
+                            {.volumeUUID = u"ERASED"_s}};
     CardRecord card{.projectID = project.id};
     for (const ProjectDestination& drive : std::as_const(project.destinations))
         if (drive.volumeUUID != u"EMPTY") card.copies << VerifiedCopy{.volumeUUID = drive.volumeUUID};
+    card.copies.last().lostAt = now;
     project.destinations << ProjectDestination{.volumeUUID = u"NEW"_s};
     card.copies << VerifiedCopy{.volumeUUID = u"NEW"_s, .verifiedAt = daysAgo(1)};
     film.context->history->upsert(card);

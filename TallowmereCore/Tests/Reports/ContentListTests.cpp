@@ -44,6 +44,18 @@ TEST(ContentList, NamesEveryCardOfTheDrive) {
                     .endsWith("\n\n(noch keine Karten / no cards yet)\n"));
 }
 
+TEST(ContentList, NamesNoCopyThatIsGoneAsIfItWereThere) {
+    VerifiedCopy here{
+        .volumeUUID = "uuid", .volumeName = "A", .physicalIdentity = "a", .pathInVolume = "P/A001"};
+    VerifiedCopy other{.volumeUUID = "other", .volumeName = "B", .physicalIdentity = "b"};
+    here.lostAt = other.lostAt = currentDate();
+    const auto list = [&](const QString& uuid) {
+        return ContentList::text("A", uuid, {card("A001", {here, other})}, {}, currentDate());
+    };
+    EXPECT_TRUE(list("uuid").contains("P/A001  (Dateien fehlen / files are missing)\n"));
+    EXPECT_TRUE(list("erased since").endsWith("(noch keine Karten / no cards yet)\n"));
+}
+
 TEST(ContentList, KeepsTheOldFilesName) {
     const TemporaryFolder folder;
     EXPECT_FALSE(ContentList::write(folder.path("missing"), "A", {}, {}, {}));

@@ -125,6 +125,22 @@ TEST_F(DayCloseTests, TellsADriveThatIsAwayFromAFolderThatIsGone) {
     EXPECT_FALSE(check({}).passed());
 }
 
+// Nobody can connect it any more.
+TEST_F(DayCloseTests, AsksForNoDriveThatWasErased) {
+    VerifiedCopy erased = copy("A", "A001");
+    erased.volumeUUID = "uuid-C";
+    erased.volumeName = erased.physicalIdentity = "C";
+    erased.lostAt = longAgo;
+    CardRecord card{.roll = "A001", .copies = {copy("A", "A001"), erased}};
+    const QStringList gone{"mhl: A001 on C: folder missing on the drive"};
+    EXPECT_EQ(problems(check({card})), gone);
+    EXPECT_FALSE(check({card}).checks.last().forHistory) << "it may come back";
+    card.copies.removeFirst();
+    EXPECT_EQ(problems(check({card})), gone);
+    card.copies << copy("A", "A001") << copy("B", "A001");
+    EXPECT_TRUE(check({card}).complete()) << "the card lies on two others";
+}
+
 // Whoever closes the day tells the history: a card with one good copy left is not safe.
 TEST_F(DayCloseTests, TellsTheHistoryWhatItFound) {
     History history(folder.path("history.json"));

@@ -54,6 +54,7 @@ TEST_F(DayReportTests, TakesTheDaysCardsWithTheirProblems) {
     add("A002", "B-Cam");
     add("A001").issues = {Issue(Severity::info, "copy-resumed", {}), Issue(Severity::warning, "clip-gap", {}),
                           Issue(Severity::error, "still-mismatch", {}, "clip.mov")};
+    records[1].copies << VerifiedCopy{.volumeName = "C", .lostAt = currentDate()};
     add("A003").day = "2026-12-30";
     add("A003").projectID = QUuid::createUuid();
     project.destinations = {{.name = "A", .location = "old"}, {.name = "A", .location = "safe"}};

@@ -397,7 +397,7 @@ QSet<QString> CardRun::sameFiles(const CardRecord& earlier) const {
 void CardRun::keepDeleted(const CardRecord& earlier, CardRecord& stored) const {
     const auto holdsThem = [&](const VerifiedCopy& copy) {
         return std::ranges::any_of(earlier.copies, [&](const VerifiedCopy& before) {
-            return before.place().isSameAs(copy.place()) && !before.damagedAt && !before.lostAt;
+            return before.place().isSameAs(copy.place()) && before.state() == CopyState::proved;
         });
     };
     if (copies.isEmpty() || !std::ranges::all_of(copies, holdsThem)) return;

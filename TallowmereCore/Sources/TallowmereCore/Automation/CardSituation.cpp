@@ -10,7 +10,7 @@ bool hasError(const QList<Issue>& issues) {
 
 CardSituation ofWaiting(const CardState& card) {
     if (card.queued) return CardSituation::queued;
-    if (card.alreadySafe()) return CardSituation::confirmed;
+    if (card.alreadySafe()) return card.backup->isLocked ? CardSituation::locked : CardSituation::confirmed;
     if (card.knownBackup())
         return card.backup && card.backup->dataMissing() ? CardSituation::copyMissing : CardSituation::known;
     if (card.countdown) return CardSituation::countdown;

@@ -150,7 +150,7 @@ CardStanding CardStandings::of(const CardItemPtr& item) const {
         return of(board.context->history->record(card.result->record.id).value_or(card.result->record));
     const CardStanding alone = standingOf(card);
     // Somebody else may have found since that a copy is gone.
-    if (alone.situation == CardSituation::confirmed)
+    if (isSafe(alone.situation))
         if (const auto record = board.context->history->record(card.knownBackup()->id);
             record && !record->safeToFormat())
             return standingOf(*record);

@@ -25,7 +25,7 @@ public:
         for (auto record = records.crbegin(); record != records.crend(); ++record)
             for (const VerifiedCopy& copy : record->copies) {
                 if (cancel->isCancelled()) return;
-                if (copy.volumeUUID == drive.uuid && !copy.damagedAt && !copy.lostAt) look(*record, copy);
+                if (copy.volumeUUID == drive.uuid && copy.state() == CopyState::proved) look(*record, copy);
             }
     }
 

@@ -136,7 +136,7 @@ QList<ProjectDestination> MHLMaintenance::due(const Project& project, const Hist
     QMap<QString, Date> oldestCopies;
     for (const CardRecord& card : history.cards(project.id))
         for (const VerifiedCopy& copy : card.copies)
-            if (copy.volumeUUID) {
+            if (copy.volumeUUID && copy.state() != CopyState::gone) {
                 const Date oldest = oldestCopies.value(*copy.volumeUUID, copy.verifiedAt);
                 oldestCopies[*copy.volumeUUID] = std::min(oldest, copy.verifiedAt);
             }

@@ -62,7 +62,8 @@ bool CardRecord::isBackedUp() const {
 }
 
 bool CardRecord::wasSafeToFormat() const {
-    if (std::none_of(copies.begin(), copies.end(), [](const VerifiedCopy& copy) { return copy.lostAt; }))
+    if (std::none_of(copies.begin(), copies.end(),
+                     [](const VerifiedCopy& copy) { return copy.state() == CopyState::gone; }))
         return safeToFormat();
     CardRecord before = *this;
     for (VerifiedCopy& copy : before.copies)
@@ -86,8 +87,10 @@ bool CardRecord::needsItsCard() const {
 
 bool CardRecord::awaitsRestoredClip() const {
     CardRecord restored = *this;
-    return restored.issues.removeIf([](const Issue& issue) { return issue.is("incomplete-clip"); }) > 0 &&
-           !restored.isOpen();
+    const auto isOfClip = [](const Issue& issue) {
+        return issue.is("incomplete-clip") || issue.is("zero-byte");
+    };
+    return restored.issues.removeIf(isOfClip) > 0 && !restored.isOpen();
 }
 
 bool CardRecord::isHidden() const {

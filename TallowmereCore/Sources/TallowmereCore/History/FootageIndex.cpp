@@ -100,7 +100,7 @@ Place placeOf(const VerifiedCopy& copy, const QString& clip, const Mounted& moun
                 .volumeUUID = copy.volumeUUID,
                 .path = copy.rollPath + u'/' + clip,
                 .verifiedAt = copy.verifiedAt,
-                .isDamaged = copy.damagedAt.has_value()};
+                .state = copy.state()};
     if (copy.volumeUUID) {
         const auto volume = mounted.byUUID.constFind(*copy.volumeUUID);
         place.connected = volume != mounted.byUUID.constEnd();
@@ -272,7 +272,8 @@ QString FootageIndex::tsv(const QList<Hit>& hits, const QMap<QUuid, QString>& pr
     QString text = u"Clip\tPfad\tRolle\tKamera\tDrehtag\tProjekt\tBytes\tPlatten\tNotiz\n"_s;
     for (const Hit& hit : hits) {
         QStringList drives;
-        for (const Place& place : hit.places) drives << place.volumeName;
+        for (const Place& place : hit.places)
+            if (place.state != CopyState::gone || place.present == true) drives << place.volumeName;
         QStringList note;
         if (hit.note) {
             note = {hit.note->good ? u"★"_s : QString(), hit.note->scene, hit.note->take, hit.note->comment};

@@ -16,8 +16,8 @@ struct Place {
     QString path;  // where the file is expected on that drive
     Date verifiedAt;
     bool connected = false;
-    std::optional<bool> present;  // known only when files were looked at and the drive has answered
-    bool isDamaged = false;       // a later check found damaged files in this copy of the card
+    std::optional<bool> present;          // known only when files were looked at and the drive has answered
+    CopyState state = CopyState::proved;  // of this copy of the card
 
     bool operator==(const Place&) const = default;
 };

@@ -14,8 +14,10 @@ struct Entry {
 
 std::optional<VerifiedCopy> copyOn(const QString& drive, const std::optional<QString>& uuid,
                                    const CardRecord& card) {
-    for (const VerifiedCopy& copy : card.copies)
-        if ((uuid && copy.volumeUUID == uuid) || copy.volumeName == drive) return copy;
+    for (const VerifiedCopy& copy : card.copies) {
+        const bool wasErased = copy.state() == CopyState::gone && copy.volumeUUID != uuid;
+        if ((uuid && copy.volumeUUID == uuid) || (copy.volumeName == drive && !wasErased)) return copy;
+    }
     return std::nullopt;
 }
 
@@ -24,9 +26,11 @@ QString line(const Entry& entry) {
     QString line = u"    %1  %2  %3  %4 Clips  %5"_s.arg(
         card.roll, card.cameraName, ByteFormat::string(card.totalBytes), QString::number(card.clipCount),
         entry.copy.pathInVolume.value_or(entry.copy.rollPath));
+    if (entry.copy.state() == CopyState::gone) line += u"  (Dateien fehlen / files are missing)"_s;
     QStringList others;
     for (const VerifiedCopy& copy : card.copies)
-        if (copy.physicalIdentity != entry.copy.physicalIdentity) others << copy.volumeName;
+        if (copy.physicalIdentity != entry.copy.physicalIdentity && copy.state() != CopyState::gone)
+            others << copy.volumeName;
     if (!others.isEmpty()) line += u"  (auch auf / also on: %1)"_s.arg(others.join(u", "_s));
     return line;
 }

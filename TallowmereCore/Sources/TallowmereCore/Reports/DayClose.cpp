@@ -98,6 +98,8 @@ public:
         };
         for (qsizetype record = 0; record < records.size(); ++record)
             for (const VerifiedCopy& copy : records[record].copies) {
+                // That it is gone is known, and only matters where too few are left.
+                if (copy.state() == CopyState::gone && records[record].driveCount() >= 2) continue;
                 devices[deviceKey(copy)] << Work{record, copy};
                 if (const auto volume = volumeOf(copy, volumes))
                     readers.try_emplace(volume->mountPath, volume->mountPath, letGo);
@@ -162,12 +164,10 @@ private:
                 hashes.reset();
             }
             if (check.result) check.forHistory = check.result->forHistory(check.copy.place(), check.isFull);
-            if (check.isFolderGone)
-                check.forHistory =
-                    FolderCheck{check.copy.place(), currentDate(), records[work.record].files.keys()};
             const std::lock_guard guard(lock);
             (check.passed() ? passedDrives : failedDrives) << driveKey(work.copy);
             if (check.root) foundRecords << work.record;
+            if (!check.root && !check.isFolderGone) awayRecords << work.record;
             if (hashes) hashesOfCopies[work.record] << *hashes;
             result.checks << check;
         }
@@ -182,13 +182,17 @@ private:
         if (!*located) {
             check.problem = notFound();
             const auto volume = volumeOf(check.copy, volumes);
-            check.isFolderGone = volume && isStillMounted(*volume);
+            // Nobody can connect a drive that was erased since.
+            check.isFolderGone = volume ? isStillMounted(*volume) : check.copy.state() == CopyState::gone;
+            if (volume && check.isFolderGone)
+                check.forHistory = FolderCheck{check.copy.place(), currentDate(), record.files.keys()};
             return std::nullopt;
         }
         const QString root = **located;
         check.root = root;
         // A quick check could pass over damage that is known.
-        check.isFull = !quickSince || check.copy.damagedAt || check.copy.verifiedAt < *quickSince;
+        check.isFull =
+            !quickSince || check.copy.state() != CopyState::proved || check.copy.verifiedAt < *quickSince;
         check.result = check.isFull ? MHLVerifier{cancel, nullptr, patience}.verify(root, false, MHLCreator())
                                     : DayClose::quickVerify(root, cancel, patience);
         check.result->leaveOut([&](const QString& path) { return record.mayBeNewer(path); });
@@ -226,7 +230,7 @@ private:
         result.notConnected = away.values();
         std::sort(result.notConnected.begin(), result.notConnected.end(), Text::precedes);
         for (qsizetype record = 0; record < records.size(); ++record)
-            if (!result.isStopped && !records[record].copies.isEmpty() && !foundRecords.contains(record))
+            if (!result.isStopped && awayRecords.contains(record) && !foundRecords.contains(record))
                 result.uncheckedCards << records[record].roll;
         addIssues();
     }
@@ -269,7 +273,7 @@ private:
     std::mutex lock;  // guards what follows while the drives are read
     DayCloseResult result;
     QSet<QString> passedDrives, failedDrives;
-    QSet<qsizetype> foundRecords;
+    QSet<qsizetype> foundRecords, awayRecords;  // with a copy that was found, or whose drive is away
     QMap<qsizetype, QList<MHLReader::Entries>> hashesOfCopies;  // by record
 };
 

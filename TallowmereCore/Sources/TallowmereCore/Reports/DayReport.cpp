@@ -33,7 +33,8 @@ DayReport::CardLine line(const CardRecord& card) {
                              .status = card.status,
                              .safeToFormat = card.safeToFormat(),
                              .reportSHA256 = card.reportSHA256};
-    for (const VerifiedCopy& copy : card.copies) line.copies << copy.volumeName;
+    for (const VerifiedCopy& copy : card.copies)
+        if (copy.state() == CopyState::proved) line.copies << copy.volumeName;
     return line;
 }
 

@@ -221,7 +221,7 @@ private:
         if (const auto copy = copyOf(report)) return copy;
         for (const CardRecord& record : day.records)
             for (const VerifiedCopy& copy : record.copies) {
-                if (record.id != report.recordID || copy.damagedAt || copy.lostAt) continue;
+                if (record.id != report.recordID || copy.state() != CopyState::proved) continue;
                 const bool isListed = std::ranges::any_of(report.clips, [&](const CardReport::Clip& clip) {
                     const QString folder = Paths::parent(copy.rollPath + u'/' + clip.meta.path);
                     return earlierPlaces.contains(u',' + folder + u',') ||
@@ -249,8 +249,9 @@ private:
         std::optional<QString> first, damaged;
         for (const VerifiedCopy& copy : record.copies) {
             const auto found = CopySearch{volumes, patience}.locate(copy);
-            if (found && !copy.damagedAt && drive && Paths::liesIn(*found, *drive)) return found;
-            auto& best = copy.damagedAt ? damaged : first;
+            const bool isProved = copy.state() == CopyState::proved;
+            if (found && isProved && drive && Paths::liesIn(*found, *drive)) return found;
+            auto& best = isProved ? first : damaged;
             if (!best) best = found;
         }
         return first ? first : damaged;

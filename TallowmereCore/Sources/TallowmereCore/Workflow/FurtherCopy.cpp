@@ -85,7 +85,7 @@ bool FurtherCopy::isOnTarget() const {
     CopySearch onTarget = search;
     onTarget.volumes.prepend(target);
     return std::ranges::any_of(record.copies, [&](const VerifiedCopy& copy) {
-        if (!target.uuid || copy.volumeUUID != target.uuid || copy.damagedAt) return false;
+        if (!target.uuid || copy.volumeUUID != target.uuid || copy.state() != CopyState::proved) return false;
         const auto folder = onTarget.locate(copy);
         const auto files = folder ? search.list(*folder) : std::nullopt;
         return files && BackupCopier::missing(*files, record) == 0;
@@ -94,7 +94,8 @@ bool FurtherCopy::isOnTarget() const {
 
 std::optional<FurtherCopy::Outcome> FurtherCopy::chooseSource() {
     QList<VerifiedCopy> copies = record.copies;
-    std::ranges::stable_partition(copies, [](const VerifiedCopy& copy) { return !copy.damagedAt; });
+    std::ranges::stable_partition(copies,
+                                  [](const VerifiedCopy& copy) { return copy.state() == CopyState::proved; });
     std::optional<qint64> fewest;
     bool isUnproved = false;
     copies.removeIf([&](const VerifiedCopy& copy) {
