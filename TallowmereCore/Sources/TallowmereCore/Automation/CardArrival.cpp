@@ -185,7 +185,7 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
         if (look.clips.isEmpty())
             noteDrive(disk);
         else
-            board.see(volume, look.clips, device.sight);
+            device.sight = board.see(volume, look.clips, device.sight);
         if (look.canTakeBackups) drives.connected(*volume.uuid);
         if (volume.isReadOnly) watcher.remountWritable(disk);
     } else if (look.hasMarkers && !volume.isReadOnly && !volume.isDiskImage &&

@@ -123,21 +123,24 @@ QUuid CardBoard::see(const std::optional<QString>& volumeUUID, const QString& na
     return sight.id;
 }
 
-void CardBoard::see(const VolumeInfo& drive, const QList<ScannedFile>& clips, const QUuid& id) {
+QUuid CardBoard::see(const VolumeInfo& drive, const QList<ScannedFile>& clips, const QUuid& id) {
     SeenCards& seen = context->history->seen;
-    CardSight sight = sightOf(drive, clips, id);
+    CardSight sight = sightOf(drive, clips, id.isNull() ? QUuid::createUuid() : id);
     sight.day = today();
     sight.seenAt = context->clock->now();
     sight.isDrive = true;
     for (const CardSight& known : seen.cards())
         if (sight.volumeUUID && known.volumeUUID == sight.volumeUUID && known.wasLeftOut() &&
-            known.usedBytes == sight.usedBytes)
-            return seen.settle(id);
+            known.usedBytes == sight.usedBytes) {
+            if (known.id != id) seen.settle(id);
+            return known.id;
+        }
     if (context->history->backupOf(sight))
         seen.settle(id);
     else
         seen.see(sight);
     announce();
+    return sight.id;
 }
 
 std::optional<CardRecord> CardBoard::recordOf(const CardPlan& plan, const CardSight& sight) const {

@@ -70,7 +70,7 @@ public:
     QUuid see(const std::optional<QString>& volumeUUID, const QString& name, const QUuid& id = {});
     // The same for a camera's clips on a drive that is not in the queue. What somebody left out there stays
     // left out until more comes.
-    void see(const VolumeInfo& drive, const QList<ScannedFile>& clips, const QUuid& sight);
+    QUuid see(const VolumeInfo& drive, const QList<ScannedFile>& clips, const QUuid& id);
     // Stores what is on a card, unless all of it is known already.
     void noteContent(const CardItemPtr& card);
     void leaveOut(const CardItemPtr& card);  // somebody does not want it copied
