@@ -113,7 +113,8 @@ QWidget* unfolded() {
 QWidget* stillOpen() {
     auto* rows = new Rows;
     const auto add = [&](const CardRecord& card, bool isExpanded = false) {
-        rows->add({.record = card, .otherProject = u"DT03 · 30.12.2026"_s, .canHide = true}, isExpanded);
+        rows->add({.record = card, .otherProject = Fmt::shootDay(3, u"2026-12-30"_s), .canHide = true},
+                  isExpanded);
     };
     const auto losesLastCopy = [](CardRecord& card) {
         card.copies.removeLast();

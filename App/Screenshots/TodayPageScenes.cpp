@@ -133,6 +133,7 @@ QWidget* cardsOfYesterday() {
     stopped.reportFiles.clear();
     content.done += row(stopped);
     content.done.last().canHide = true;
+    content.done.last().camera += u" · "_s + Fmt::shootDay(3, u"2026-12-30"_s);
     return page(content);
 }
 

@@ -36,7 +36,7 @@ DoneRow::DoneRow()
       secondRead(new Label(DS::caption, DS::textSecondary, Label::Fit::wrapped)),
       attention(new QWidget),
       reason(new Label(DS::body, DS::textPrimary, Label::Fit::wrapped)),
-      hideCard(new Button(ui(u"Ausblenden"_s, u"Hide"_s), Button::Kind::plain, {},
+      hideCard(new Button(ui(u"Ausblenden"_s, u"Hide"_s), Button::Kind::link, {},
                           ui(u"Nicht mehr an diese Karte erinnern. Ihre Kopien und ihr Verlauf bleiben."_s,
                              u"No longer remind of this card. Its copies and its history stay."_s))),
       issues(new QVBoxLayout),

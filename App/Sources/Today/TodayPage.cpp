@@ -103,7 +103,7 @@ QWidget* TodayPage::makeOpenCards() {
     auto* widget = new QWidget;
     auto* row = rowIn(widget, 12);
     row->addWidget(openCardsLine, 1);
-    auto* hide = new Button(ui(u"Ausblenden"_s, u"Hide"_s), Button::Kind::plain, {},
+    auto* hide = new Button(ui(u"Ausblenden"_s, u"Hide"_s), Button::Kind::link, {},
                             ui(u"Nicht mehr an diese Karten erinnern. Ihre Kopien und ihr Verlauf bleiben."_s,
                                u"No longer remind of these cards. Their copies and their history stay."_s));
     row->addWidget(hide, 0, Qt::AlignTop);
