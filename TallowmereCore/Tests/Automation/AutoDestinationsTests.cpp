@@ -236,6 +236,7 @@ TEST_F(AutoDestinationsTest, ADriveOnWhichACameraHasRecordedLeavesTheProject) {
     CardRecord card;
     card.copies << VerifiedCopy{.volumeUUID = u"SSD"_s, .pathInVolume = u"Film/A001"_s};
     context.history->upsert(card);
+    TestFiles::write(ssd + u"/Film/A001/C0001.MP4"_s, "film");
     TestFiles::write(ssd + u"/C0004.MP4"_s, "film");
     plug(u"SSD"_s);
     facts.addFreshDrive(u"SSD"_s);

@@ -484,6 +484,7 @@ TEST(AutomationController, ACardLeftOutStaysSoAfterARestart) {
         queue.context->history->seen.see({.volumeUUID = "CARD",
                                           .name = "UNTITLED",
                                           .day = ShootDay::today(),
+                                          .seenAt = currentDate(),
                                           .fate = CardFate::leftOut,
                                           .isRead = true,
                                           .files = {{"A001_C001.braw", 4}},

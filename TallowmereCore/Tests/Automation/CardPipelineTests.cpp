@@ -113,11 +113,12 @@ TEST_F(CardPipelineTests, CopiesOnACardAreNoPartOfIt) {
 
     const PreparedCard prepared = film.prepare(ssd.path(), {driveA.path(), driveB.path()});
     const PipelineResult result = film.run(prepared);
-    EXPECT_EQ(codes(result.issues), "");
-    EXPECT_TRUE(result.record.safeToFormat()) << whyNotSafe(result.record);
+    // Formatted, it would take a copy of the first card with it.
+    EXPECT_EQ(codes(result.issues), "holds-copies");
+    EXPECT_FALSE(result.record.safeToFormat());
+    EXPECT_TRUE(result.record.isBackedUp());
     for (const auto& file : result.record.files.keys())
         EXPECT_FALSE(file.contains("A001C001")) << file.toStdString();
-    // Formatted, it would take a copy of the first card with it.
     EXPECT_EQ(CopiesOnDisk::neededOn(*film.context->history, uuid), QStringList(first.roll));
 
     // What somebody has put beside a copy is in nobody's backup.

@@ -213,7 +213,8 @@ void CardArrival::endSilence(Device& device) {
 
 void CardArrival::noteUnread(const DiskInfo& disk) {
     Device& device = deviceOf(disk);
-    if (device.sight.isNull() && !isKnownDrive(disk)) device.sight = board.see(disk.volumeUUID, nameOf(disk));
+    if (device.sight.isNull() && !isKnownDrive(disk))
+        device.sight = board.see(VolumeInfo{.name = nameOf(disk), .uuid = disk.volumeUUID});
 }
 
 // It was read, and is no card. Clips that were seen under its id earlier are not forgotten for that.
@@ -261,7 +262,7 @@ void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLau
     }
     card->change([&](CardState& state) {
         state.volume = volume;
-        state.sight = seen = board.see(volume.uuid, volume.name, seen);
+        state.sight = seen = board.see(volume, seen);
         state.foundAtLaunch =
             wasThere || !startedAt || std::chrono::steady_clock::now() - *startedAt < board.steps.launch;
         state.mountedWritable = !volume.isReadOnly && watcher.isLeftWritable(disk);
@@ -374,7 +375,7 @@ void CardArrival::addManually(const QString& folder) {
         const CardState& state = card->state();
         // All of a drive: that is what was seen there.
         const auto disk = std::ranges::find(board.disks, path, &DiskInfo::mountPath);
-        const QUuid sight = board.see(state.volume ? state.volume->uuid : std::nullopt, state.volumeName(),
+        const QUuid sight = board.see(state.volume.value_or(VolumeInfo{.name = state.volumeName()}),
                                       disk == board.disks.end() ? QUuid() : deviceOf(*disk).sight);
         card->change([&](CardState& state) { state.sight = sight; });
         board.insert(card, place.medium);

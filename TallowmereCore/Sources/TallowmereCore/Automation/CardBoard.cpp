@@ -14,7 +14,9 @@ CardSight sightOf(const VolumeInfo& volume, const QList<ScannedFile>& files, con
             .isRead = true,
             .files = scan.sizes(),
             .fileDates = FileDates::pack(FileDates::of(scan)),
-            .usedBytes = volume.capacity - std::min(volume.available, volume.capacity)};
+            .usedBytes = volume.capacity
+                             ? std::optional(volume.capacity - std::min(volume.available, volume.capacity))
+                             : std::nullopt};
 }
 
 }  // namespace
@@ -113,12 +115,11 @@ QString CardBoard::today() const {
     return ShootDay::today(*context->clock);
 }
 
-QUuid CardBoard::see(const std::optional<QString>& volumeUUID, const QString& name, const QUuid& id) {
-    const CardSight sight{.id = id.isNull() ? QUuid::createUuid() : id,
-                          .volumeUUID = volumeUUID,
-                          .name = name,
-                          .day = today(),
-                          .seenAt = context->clock->now()};
+QUuid CardBoard::see(const VolumeInfo& volume, const QUuid& id) {
+    CardSight sight = sightOf(volume, {}, id.isNull() ? QUuid::createUuid() : id);
+    sight.day = today();
+    sight.seenAt = context->clock->now();
+    sight.isRead = false;
     context->history->seen.see(sight);
     return sight.id;
 }

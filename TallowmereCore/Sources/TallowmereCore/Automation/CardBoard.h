@@ -67,7 +67,7 @@ public:
     QMap<QString, DiskInfo> disks;  // what is mounted now, by device name
 
     // Stores that a disk was seen that may be a card. Until it is read, nobody knows what is on it.
-    QUuid see(const std::optional<QString>& volumeUUID, const QString& name, const QUuid& id = {});
+    QUuid see(const VolumeInfo& volume, const QUuid& id = {});
     // The same for a camera's clips on a drive that is not in the queue. What somebody left out there stays
     // left out until more comes.
     QUuid see(const VolumeInfo& drive, const QList<ScannedFile>& clips, const QUuid& id);

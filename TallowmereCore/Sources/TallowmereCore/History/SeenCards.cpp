@@ -15,7 +15,8 @@ bool isEarlierSight(const CardSight& earlier, const CardSight& now) {
     if (earlier.id == now.id) return true;
     if (earlier.isInserted() || earlier.volumeUUID != now.volumeUUID)
         return false;  // it is in another reader
-    if (earlier.isUnknown()) return now.volumeUUID.has_value();
+    // What somebody has left out unread stays so until it is read.
+    if (earlier.isUnknown()) return now.volumeUUID && !(earlier.wasLeftOut() && now.isUnknown());
     return CardComparison::shareClip({earlier.files, earlier.fileDates}, {now.files, now.fileDates});
 }
 
