@@ -33,14 +33,14 @@ QString lineOf(const Archive::Line& line) {
 
 LongWork::Task ArchiveWork::task(const ContextPtr& context, const Project& project,
                                  const QList<CardRecord>& cards, const VolumeInfo& drive,
-                                 const OnReport& onReport) {
+                                 const OnReport& onReport, const std::optional<QString>& day) {
     return [=](const LongWork::Tell& tell, const std::shared_ptr<CancelToken>& cancel) {
         const auto progress = [&](qsizetype index, qsizetype total, const QString& roll) {
             tell(roll.isEmpty() ? QString()
                                 : ui(u"Archiviert %1 (%2 von %3) …"_s, u"Archiving %1 (%2 of %3) …"_s, roll,
                                      index + 1, total));
         };
-        const Archive::Result result = Archive::run(cards, project, drive, context, cancel, progress);
+        const Archive::Result result = Archive::run(cards, project, drive, context, cancel, progress, day);
         for (const auto& report : Archive::localReportPDFs(project, cards))
             onReport(report.file, Archive::cloudPath(project.name, report.day, report.file));
         return summary(result);

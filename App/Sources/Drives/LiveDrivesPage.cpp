@@ -182,12 +182,13 @@ void LiveDrivesPage::startArchive() {
     const auto project = model.projects.active();
     const auto drive = DriveChoices::chosen(targets(), choices.archive);
     if (!project || !drive) return;
-    const QList<CardRecord> cards = choices.isOnlyToday ? model.records.records(CardRecords::today())
-                                                        : model.context->history->cards(project->id);
-    ifWanted(*drive, [this, project, cards, drive] {
-        model.archive.run(ArchiveWork::task(model.context, *project, cards, *drive,
-                                            [&model = model](const QString& file, const QString& path) {
-                                                model.account.uploads.add(file, path);
-                                            }));
+    const auto day = choices.isOnlyToday ? std::optional(CardRecords::today()) : std::nullopt;
+    ifWanted(*drive, [this, project, cards = model.records.records(day), drive, day] {
+        model.archive.run(ArchiveWork::task(
+            model.context, *project, cards, *drive,
+            [&model = model](const QString& file, const QString& path) {
+                model.account.uploads.add(file, path);
+            },
+            day));
     });
 }

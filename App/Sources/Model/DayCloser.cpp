@@ -53,26 +53,23 @@ QSet<QUuid> lostCards(const QList<CardRecord>& cards, const QList<VolumeInfo>& v
 }
 
 // What was seen of a card after its copy, or without one, is in no record.
-void addUnsafe(DayReport& report, const QUuid& project, const QList<KnownCard>& cards) {
-    for (const KnownCard& card : cards) {
-        const CardStanding& standing = card.standing;
-        if (card.isEarlier) continue;  // the report of its own day has it
-        if (card.project().value_or(project) != project) continue;
-        if (isSafe(standing.situation) || standing.situation == CardSituation::known ||
-            standing.situation == CardSituation::replaced)
-            continue;
-        // Two cameras may have the same letter.
-        const auto line = std::ranges::find_if(report.cards, [&](const DayReport::CardLine& line) {
-            return line.roll == card.name() && (!card.record || (line.cardName == card.record->cardName &&
-                                                                 line.cameraName == card.record->cameraName &&
-                                                                 line.totalBytes == card.record->totalBytes));
-        });
-        if (line != report.cards.end() && !line->safeToFormat) continue;  // its issues say why
-        if (line != report.cards.end()) line->safeToFormat = false;
-        const LText reason = standing.reason.value_or(text("nicht kopiert", "not copied"));
-        report.issues << Issue(Severity::error, "dayclose-nocopy",
-                               text("%1: %2", "%1: %2", card.name(), reason));
-    }
+void addUnsafe(DayReport& report, const QUuid& project, const KnownCard& card) {
+    const CardStanding& standing = card.standing;
+    if (card.isEarlier) return;  // the report of its own day has it
+    if (card.project().value_or(project) != project) return;
+    if (isSafe(standing.situation) || standing.situation == CardSituation::known ||
+        standing.situation == CardSituation::replaced)
+        return;
+    // Two cameras may have the same letter.
+    const auto line = std::ranges::find_if(report.cards, [&](const DayReport::CardLine& line) {
+        return line.roll == card.name() && (!card.record || (line.cardName == card.record->cardName &&
+                                                             line.cameraName == card.record->cameraName &&
+                                                             line.totalBytes == card.record->totalBytes));
+    });
+    if (line != report.cards.end() && !line->safeToFormat) return;  // its issues say why
+    if (line != report.cards.end()) line->safeToFormat = false;
+    const LText reason = standing.reason.value_or(text("nicht kopiert", "not copied"));
+    report.issues << Issue(Severity::error, "dayclose-nocopy", text("%1: %2", "%1: %2", card.name(), reason));
 }
 
 }  // namespace
@@ -99,8 +96,10 @@ QString DayCloser::dayToClose(Date now, const QTimeZone& timeZone, const std::op
     if (before == today) return today;
     const Date since = std::max(now - nightEnds, closedAt.value_or(Date()));
     const auto isOfTonight = [&](const CardRecord& card) {
-        return card.createdAt > since ||
-               std::ranges::any_of(card.copies, [&](const auto& copy) { return copy.verifiedAt > since; });
+        if (card.createdAt > since) return true;
+        if (card.copies.isEmpty() || (card.furtherDays && card.furtherDays->last() > before)) return false;
+        // An older copy would hold all of it, and the others were made from that.
+        return std::ranges::all_of(card.copies, [&](const auto& copy) { return copy.verifiedAt > since; });
     };
     return std::ranges::any_of(cardsOf(before), isOfTonight) ? before : today;
 }
@@ -183,7 +182,7 @@ void DayCloser::read(const QList<CardRecord>& cards) {
         });
     };
     const auto work = [context = parts.controller.context(), cards, volumes = parts.drives.volumes(),
-                       cancel = cancel, isQuick = state_.isQuick, tell] {
+                       cancel = cancel, isQuick = state_.isQuick, day = state_.day, until = until(), tell] {
         const Date now = context->clock->now();
         Found found{
             DayClose::check(cards, volumes, cancel, isQuick ? std::optional(now - 24h) : std::nullopt, tell)};
@@ -193,7 +192,7 @@ void DayCloser::read(const QList<CardRecord>& cards) {
             context->history->update([&, now = context->clock->now()](HistoryData& data) {
                 for (const QString& drive : found.check.drivesChecked) data.mhlChecks[drive] = now;
             });
-        found.sync = SyncCheck::check(LocalReports::cardReports(cards), 2);
+        found.sync = SyncCheck::check(LocalReports::cardReports(cards), 2, cards, day, until);
         return found;
     };
     inBackground(this, work, [this, number = run](const Found& found) { checked(found, number); });
@@ -231,12 +230,25 @@ void DayCloser::writeReport() {
     for (auto day = cardsByDay.begin(); day != cardsByDay.end(); ++day) {
         const auto plan =
             day.key() == state_.day ? context->projects->dayPlan(project->id, state_.day) : std::nullopt;
-        days << Day{
-            DayReport::build(*project, day.key(), *day, plan, {}, std::nullopt, context->clock->now()), *day};
+        days << Day{DayReport::build(*project, day.key(), *day, plan, {}, std::nullopt, context->clock->now(),
+                                     rolls()),
+                    *day};
     }
-    DayReport& report = days.first().report;
-    report.issues << state_.check->issues;
-    addUnsafe(report, project->id, parts.controller.cards().atEndOf(state_.day, state_.until));
+    // Each report names what is wrong with its own cards. What belongs to none is in the first.
+    const auto reportOf = [&](const QUuid& record) -> DayReport& {
+        for (Day& day : days)
+            if (std::ranges::find(day.cards, record, &CardRecord::id) != day.cards.end()) return day.report;
+        return days.first().report;
+    };
+    for (const Issue& issue : std::as_const(state_.check->issues)) {
+        const auto isAbout = [&](const DayCloseResult::CopyCheck& check) {
+            return issue.path && issue.path == check.root.value_or(check.copy.rollPath);
+        };
+        const auto check = std::ranges::find_if(state_.check->checks, isAbout);
+        reportOf(check == state_.check->checks.end() ? QUuid() : check->record).issues << issue;
+    }
+    for (const KnownCard& card : parts.controller.cards().atEndOf(state_.day, state_.until))
+        addUnsafe(reportOf(card.record ? card.record->id : QUuid()), project->id, card);
     change([](State& state) {
         state.isWriting = true;
         state.reportFailure.clear();
@@ -382,6 +394,13 @@ void DayCloser::letGoOfOldDay() {
     if (!project || project->id != state_.project || isOver) startOver();
 }
 
+// Also of cards that were stopped and copied again under another one.
+QStringList DayCloser::rolls() const {
+    QStringList rolls;
+    for (const CardRecord& card : parts.records.records(day(), until())) rolls << card.roll;
+    return rolls;
+}
+
 QStringList DayCloser::missingCards() const {
     const auto project = parts.projects.active();
     if (!project) return {};
@@ -393,13 +412,9 @@ QStringList DayCloser::missingCards() const {
         for (const Issue& issue : issues)
             if (issue.severity == Severity::warning) missing << issue.message.current();
     }
-    QStringList rolls =
-        DayReport::build(*project, day(), cards, std::nullopt, {}, std::nullopt, context->clock->now())
-            .missingRolls;
-    rolls.removeIf([&](const QString& roll) {
-        return std::ranges::any_of(cards, [&](const CardRecord& card) { return card.roll.startsWith(roll); });
-    });
-    if (!rolls.isEmpty())
-        missing << ui(u"Fehlende Rollen: %1"_s, u"Missing rolls: %1"_s, rolls.join(u", "_s));
+    const QList<QString> gaps = DayReport::build(*project, day(), cards, std::nullopt, {}, std::nullopt,
+                                                 context->clock->now(), rolls())
+                                    .missingRolls;
+    if (!gaps.isEmpty()) missing << ui(u"Fehlende Rollen: %1"_s, u"Missing rolls: %1"_s, gaps.join(u", "_s));
     return missing;
 }

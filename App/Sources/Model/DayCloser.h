@@ -65,6 +65,7 @@ public:
     const State& state() const { return state_; }
     // That is closed, or would be. A night shoot may end after the beginning of the next day.
     QString day() const;
+    QString until() const;  // the last day that has a part in it
     // Of that day and the morning after; one that was stopped and copied later counts once.
     QList<CardRecord> cards() const;
     DayVerdict verdict() const;  // once the report is written
@@ -81,7 +82,8 @@ public:
     void finish();  // without ejecting anything
     void startOver();
 
-    // The day that is to be closed now, by when one was last closed and by the cards of each.
+    // The day that is to be closed now, by when one was last closed and by the cards of each. What comes to
+    // a card after its night, be it clips or a further copy, does not open that again.
     static QString dayToClose(Date now, const QTimeZone& timeZone, const std::optional<Date>& closedAt,
                               const std::function<QList<CardRecord>(const QString& day)>& cardsOf);
 
@@ -93,7 +95,7 @@ private:
     void lookOnceMore(const QList<VolumeInfo>& leaving);
     void ejectNext(QList<VolumeInfo> leaving);
     void letGoOfOldDay();
-    QString until() const;
+    QStringList rolls() const;
     void noteClosed();
 
     const Parts parts;

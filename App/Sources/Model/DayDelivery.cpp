@@ -100,7 +100,8 @@ void DayDelivery::handOver(const QString& folder) {
                                      .day = day.day(),
                                      .dayNumber = DayReport::numberOf(*project, day.day(), cards),
                                      .records = cards,
-                                     .dayReport = report()};
+                                     .dayReport = report(),
+                                     .until = day.until()};
     isHandingOver_ = true;
     handoverLog_ = text("Erstelle …", "Creating …");
     emit changed();

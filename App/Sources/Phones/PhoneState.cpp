@@ -3,6 +3,7 @@
 #include "Components/CardProgress.h"
 #include "Components/QueueStatus.h"
 #include "Phones/PhoneCommands.h"
+#include "Reports/DayReport.h"
 
 namespace {
 
@@ -63,7 +64,7 @@ std::optional<RemoteProject> PhoneState::projectNow() const {
     const QString day = CardRecords::today();
     RemoteProject result{.id = PhoneCards::textOf(active->id), .name = active->name, .date = day};
     if (const auto cards = app.records.records(day); !cards.isEmpty())
-        result.shootDay = u"%1"_s.arg(cards.first().dayNumber, 2, 10, QChar(u'0'));
+        result.shootDay = u"%1"_s.arg(DayReport::numberOf(*active, day, cards), 2, 10, QChar(u'0'));
     return result;
 }
 

@@ -9,6 +9,7 @@
 #include "Files/AppPaths.h"
 #include "Kit/Eventually.h"
 #include "Kit/FakeDisks.h"
+#include "Kit/TestClock.h"
 #include "Kit/TestHashLists.h"
 #include "Kit/TestQueue.h"
 #include "Model/AppSettings.h"
@@ -227,6 +228,15 @@ TEST_F(DayCloserTests, MissesCardsThatNobodyInserted) {
     queue.context->history->upsert(third);
     EXPECT_EQ(closer.missingCards(),
               QStringList(ui("Fehlende Rollen: %1", "Missing rolls: %1", QString("A002"))));
+    // Its copy was stopped, and made again as A003.
+    CardRecord stopped = third;
+    stopped.id = QUuid::createUuid();
+    stopped.roll = "A002";
+    stopped.status = CardStatus::partial;
+    stopped.copies.clear();
+    queue.context->history->upsert(stopped);
+    EXPECT_EQ(closer.cards().size(), 2);
+    EXPECT_TRUE(closer.missingCards().isEmpty());
 }
 
 TEST_F(DayCloserTests, ANightIsClosedInTheMorning) {
@@ -245,6 +255,53 @@ TEST_F(DayCloserTests, ANightIsClosedInTheMorning) {
     EXPECT_EQ(toClose(at(2, 7), at(2, 6.5)), "2026-12-02");
     EXPECT_EQ(toClose(at(2, 13.75)), "2026-12-02");
     EXPECT_EQ(toClose(at(2, 20)), "2026-12-02");
+}
+
+TEST_F(DayCloserTests, WhatComesToACardInTheMorningLeavesTheNightClosed) {
+    const auto at = [](int day, int hour) {
+        return ShootDay::date("2026-12-0" + QString::number(day)) + std::chrono::hours(hour);
+    };
+    const auto isOpen = [&](const QList<Date>& copies,
+                            const std::optional<QList<QString>>& furtherDays = {}) {
+        CardRecord card{.day = "2026-12-01", .createdAt = at(1, 12), .furtherDays = furtherDays};
+        for (const Date copied : copies) card.copies << VerifiedCopy{.verifiedAt = copied};
+        return DayCloser::dayToClose(at(2, 9), QTimeZone::utc(), at(2, 2),
+                                     [&](const QString&) { return QList{card}; }) == card.day;
+    };
+    EXPECT_FALSE(isOpen({at(1, 12), at(1, 12)}));
+    EXPECT_FALSE(isOpen({at(1, 12), at(1, 12), at(2, 3)})) << "an archive was made over night";
+    EXPECT_FALSE(isOpen({at(2, 8), at(2, 8)}, {{"2026-12-02"}})) << "it goes on";
+    EXPECT_TRUE(isOpen({at(2, 4), at(2, 4)})) << "it went on in that night";
+}
+
+// The night's report must not be red because of a card that was shot after it.
+TEST_F(DayCloserTests, EachReportNamesWhatIsUnsafeAmongItsOwnCards) {
+    const QDateTime now = QDateTime::currentDateTime();
+    const QDateTime morning(now.date().addDays(1), QTime(7, 0));
+    TestClock::move(std::chrono::seconds(now.secsTo(morning)));
+    const QString today = CardRecords::today();
+    card.day = ShootDay::dayString(ShootDay::date(today) - std::chrono::hours(24));
+    card.createdAt = currentDate() - std::chrono::hours(2);
+    queue.context->history->upsert(card);
+    CardRecord next = card;
+    next.id = QUuid::createUuid();
+    next.roll = "A002";
+    next.day = today;
+    next.createdAt = currentDate();
+    next.copies.removeLast();
+    queue.context->history->upsert(next);
+    check(true);
+    closer.writeReport();
+    ASSERT_TRUE(reaches(Step::wrapUp));
+    EXPECT_EQ(closer.day(), card.day);
+    const QDir reports(queue.folder.path("FILM_A") + "/Z_Kopierbericht");
+    const auto isGood = [&](const QString& day) {
+        const QStringList files = reports.entryList({"*" + day + "*Tagesbericht.html"});
+        return TestFiles::read(reports.filePath(files.value(0))).contains("badge ok");
+    };
+    EXPECT_TRUE(isGood(card.day));
+    EXPECT_FALSE(isGood(next.day));
+    TestClock::reset();
 }
 
 TEST_F(DayCloserTests, RemembersThatTheDayWasClosed) {

@@ -12,10 +12,12 @@
 #include "Automation/CopiesOnDisk.h"
 #include "Automation/MHLMaintenance.h"
 #include "Cards/MediaTypes.h"
+#include "Cards/ShootDay.h"
 #include "Kit/Cameras.h"
 #include "Kit/Eventually.h"
 #include "Kit/OtherMHLTool.h"
 #include "Kit/TestClips.h"
+#include "Kit/TestClock.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
@@ -486,6 +488,29 @@ TEST_F(CardPipelineTests, ACardGoesOnAlthoughItsCameraHasWrittenTheIndexAgain) {
     EXPECT_EQ(archived(last.record), BackupCopier::Outcome::Kind::copied);
     expectWhole(film.record(first.id));
     EXPECT_EQ(film.record(first.id).copies.size(), 3);
+}
+
+TEST_F(CardPipelineTests, ACardThatGoesOnTellsWhichClipsCameLater) {
+    NEEDS_DISKS();
+    film.leaveOutPDF();
+    TestDrive card({.name = "A001"}), drive({.name = "FILM"});
+    Camera camera(Camera::Model::fx6);
+    const auto offload = [&] {
+        return film.run(film.prepare(card.path(), {drive.path()}), {.analyseClips = false}).record;
+    };
+    camera.shoot(card.path());
+    const CardRecord first = offload();
+    EXPECT_FALSE(first.laterClips);
+    QMap<QString, QString> later;
+    for (int day = 0; day < 2; ++day) {
+        TestClock::move(std::chrono::hours(24));
+        for (const QString& clip : camera.shoot(card.path())) later[clip] = ShootDay::today();
+        const CardRecord record = offload();
+        EXPECT_EQ(record.id, first.id);
+        EXPECT_EQ(record.laterClips, later);
+        EXPECT_EQ(record.furtherDays->last(), ShootDay::today());
+    }
+    TestClock::reset();
 }
 
 // It lies beside the new ones on both drives, and is searched, copied and checked with them.

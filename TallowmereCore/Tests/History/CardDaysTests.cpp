@@ -18,3 +18,24 @@ TEST(CardDays, ACardShotAfterTheNightHasADayOfItsOwn) {
     EXPECT_EQ(CardDays::split(next, next, {last, morning}).keys(), QStringList(next));
     EXPECT_EQ(CardDays::split(next, next, {}).keys(), QStringList(next));
 }
+
+TEST(CardDays, EachClipOfACardThatGoesOnHasOneDay) {
+    const QString monday = u"2026-11-30"_s, tuesday = u"2026-12-01"_s, wednesday = u"2026-12-02"_s;
+    CardRecord card{.day = monday,
+                    .createdAt = ShootDay::date(monday) + std::chrono::hours(18),
+                    .furtherDays = {{tuesday}}};
+    EXPECT_TRUE(CardDays(tuesday).contain(card, u"old"_s)) << "nobody knows when it came";
+    card.laterClips = {{u"new"_s, tuesday}};
+    const struct {
+        CardDays days;
+        bool hasOld, hasNew;
+    } cases[] = {{CardDays(monday), true, false},
+                 {CardDays(tuesday), false, true},
+                 {CardDays(monday, tuesday), true, true},
+                 {CardDays(wednesday), false, false}};
+    for (const auto& test : cases) {
+        EXPECT_EQ(test.days.contain(card, u"old"_s), test.hasOld);
+        EXPECT_EQ(test.days.contain(card, u"new"_s), test.hasNew);
+        EXPECT_EQ(test.days.isNew(card), test.hasOld);
+    }
+}

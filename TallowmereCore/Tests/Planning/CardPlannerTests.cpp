@@ -275,6 +275,19 @@ TEST_F(CardPlannerTest, AKnownCardKeepsWhatItHad) {
     EXPECT_FALSE(fresh.autoStart);
 }
 
+// Nothing else may come that day, and the next one must not have the same number.
+TEST_F(CardPlannerTest, ACardThatGoesOnHandsOutTheNumberOfTheDay) {
+    shoot("A001C001_260301AB");
+    remember(plan(), true);
+    plan();
+    EXPECT_EQ(project.dayNumbers.keys(), QStringList{"2026-03-01"}) << "a day off";
+    CameraFiles::makeSonyClip(card.path(), "A001C002_260302AB", {.created = "2026-03-02T12:00:00+01:00"});
+    const CardPlan next = plan();
+    ASSERT_TRUE(next.previous);
+    EXPECT_EQ(next.dayNumber, 1);
+    EXPECT_EQ(project.dayNumbers, (QMap<QString, qint64>{{"2026-03-01", 1}, {"2026-03-02", 2}}));
+}
+
 TEST_F(CardPlannerTest, AsksWhenAPartOfTheCardIsThere) {
     shoot("A001C001_260301AB");
     copy(plan(), driveB.path("A001"), 1);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Cards/ShootDay.h"
 #include "Reports/ReportHTML.h"
 #include "Support/IssueCode.h"
 
@@ -48,6 +49,20 @@ TEST_F(DayReportTests, FindsGapsInTheRolls) {
         for (const QString& roll : one.rolls) add(roll);
         EXPECT_EQ(build().missingRolls, one.missing);
     }
+}
+
+TEST_F(DayReportTests, MissesNoRollOfTheDaysBefore) {
+    add("A005");
+    add("A007");
+    CardRecord& before = add("A001");
+    before.day = "2026-12-29";
+    before.createdAt = ShootDay::date(before.day);
+    before.furtherDays = {today};
+    EXPECT_EQ(build().cards.size(), 3);
+    EXPECT_EQ(build().missingRolls, QList<QString>{"A006"});
+    // Its copy was stopped, and made again as A007.
+    EXPECT_TRUE(DayReport::build(project, today, records, {}, {}, {}, currentDate(), {"A006"})
+                    .missingRolls.isEmpty());
 }
 
 TEST_F(DayReportTests, TakesTheDaysCardsWithTheirProblems) {

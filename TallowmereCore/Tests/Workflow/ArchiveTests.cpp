@@ -67,8 +67,13 @@ TEST_F(ArchiveTest, GoesByDayAndRollAndTakesTheReportsAlong) {
     EXPECT_EQ(run({cards[1]}, volume).notCopied, QStringList{u"A001"_s});
     // A card that was pulled before its copy began has no record.
     film.context->history->seen.see(
-        {.name = u"UNTITLED"_s, .projectID = film.project().id, .roll = u"A009"_s});
+        {.name = u"UNTITLED"_s, .day = u"2026-03-01"_s, .projectID = film.project().id, .roll = u"A009"_s});
     EXPECT_EQ(run({}, volume).notCopied, QStringList{u"A009"_s});
+    const auto isWhole = [&](const QString& day) {
+        return Archive::run({}, film.project(), volume, film.context, nullptr, nullptr, day).ok();
+    };
+    EXPECT_FALSE(isWhole(u"2026-03-01"_s));
+    EXPECT_TRUE(isWhole(u"2026-03-02"_s));
 }
 
 TEST_F(ArchiveTest, TellsWhereReportsGoInTheAccount) {

@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFile>
 
+#include "Cards/ShootDay.h"
 #include "Files/AppPaths.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
@@ -86,6 +87,31 @@ TEST_F(EditHandoverTest, LeadsToTheClipsWithProxiesAndReports) {
     EXPECT_EQ(text(result, "Tagesbericht.pdf"), "new");
     EXPECT_EQ(result.proxies, 2);
     EXPECT_EQ(result.missingProxies, 2);
+}
+
+TEST_F(EditHandoverTest, BringsTheClipsOfACardThatGoesOnOnce) {
+    add("A001", CardKind::video);
+    add("S001", CardKind::audio);
+    for (CardRecord& card : day.records) {
+        card.day = "2026-02-28";
+        card.createdAt = ShootDay::date(card.day);
+        card.furtherDays = {day.day};
+        card.laterClips.emplace();
+        card.files = {{card.roll + "C001.MOV", 1}, {"NEW.MOV", 1}};
+    }
+    day.records[0].laterClips = {{"NEW.MOV", day.day}};
+    day.reports[0].clips << CardReport::Clip{.meta = {.name = "NEW", .path = "NEW.MOV"}};
+    day.proxyFolders[day.records[0].id] = folder.path("proxies");
+    TestFiles::make(folder.path("proxies"), {{"A001C001.mov", 5}, {"NEW.mov", 5}});
+    day.records[1].copies[0].rollPath = folder.path("away");  // it has nothing new
+    const auto result = make();
+    EXPECT_EQ(result.clips, 1);
+    EXPECT_TRUE(result.leftOut.isEmpty());
+    EXPECT_EQ(TestFiles::listing(result.folder + "/Proxys/A001").keys(), QStringList{"NEW.mov"});
+    for (const char* list : {"Avid.ale", "Premiere_FCP7.xml", "Resolve.csv", "Clipliste.csv"}) {
+        EXPECT_TRUE(text(result, list).contains("NEW")) << list;
+        EXPECT_FALSE(text(result, list).contains("C001")) << list;
+    }
 }
 
 // Both have the letter A, and call their first clip alike.

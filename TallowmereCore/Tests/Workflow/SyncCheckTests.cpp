@@ -100,6 +100,36 @@ TEST(SyncCheck, CountsACardOnceThatWasCopiedTwice) {
     EXPECT_EQ(result.noTimecode, QList<QString>{"A001/C002"});
 }
 
+// The recorder's card goes on all week.
+TEST(SyncCheck, AsksOnlyAboutTheClipsOfTheDay) {
+    const QString monday = "2026-11-30", tuesday = "2026-12-01";
+    const auto clip = [](const QString& name, int day, qint64 hour) {
+        return ClipMetadata{
+            .name = name,
+            .path = name,
+            .durationSeconds = 60,
+            .creationDate = dateFromSeconds(
+                double(QDateTime(QDate(2026, 11, 30).addDays(day), QTime(int(hour), 0)).toSecsSinceEpoch())),
+            .fileTimecode = Timecode{.hh = hour}};
+    };
+    CardReport sound = report(CardKind::audio, {clip("mon 10", 0, 10), clip("mon 11", 0, 11),
+                                                clip("tue 12", 1, 12), clip("tue 13", 1, 13)});
+    const CardRecord card{.day = monday,
+                          .createdAt = *sound.clips[0].meta.creationDate,
+                          .furtherDays = {{tuesday}},
+                          .laterClips = {{{"tue 12", tuesday}, {"tue 13", tuesday}}}};
+    sound.recordID = card.id;
+    // One was shot on Monday, and copied on Tuesday.
+    const CardReport picture =
+        report(CardKind::video, {clip("late", 0, 10), clip("no sound", 1, 11), clip("good", 1, 12)});
+    const auto result = SyncCheck::check({picture, sound}, 2, {card}, tuesday, tuesday);
+    EXPECT_EQ(result.soundClips, 2);
+    ASSERT_EQ(result.pictureWithoutSound.size(), 1);
+    EXPECT_EQ(result.pictureWithoutSound[0].clip, "no sound");
+    ASSERT_EQ(result.soundWithoutPicture.size(), 1);
+    EXPECT_EQ(result.soundWithoutPicture[0].clip, "tue 13");
+}
+
 TEST(SyncCheck, ListsOnlyPictureWithoutTimecode) {
     const ClipMetadata good{.name = "C001", .durationSeconds = 5, .fileTimecode = Timecode{1, 0, 0, 0}};
     const ClipMetadata bad{.name = "C002"};

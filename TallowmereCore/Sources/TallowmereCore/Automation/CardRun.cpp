@@ -62,6 +62,7 @@ CardRun::CardRun(const CardPipeline& pipeline, const PreparedCard& card, const P
       plan(card.plan),
       options(options),
       project(context->projects->project(card.projectID)),
+      today(ShootDay::today(*context->clock)),
       issues(card.plan.issues + card.preflight.issues) {}
 
 PipelineResult CardRun::run() {
@@ -169,9 +170,10 @@ void CardRun::openRecord() {
 
 // A card that goes on for days belongs to each of them.
 void CardRun::noteDay(CardRecord& stored) const {
-    const QString today = ShootDay::today(*context->clock);
-    if (!CardDays(today).contain(stored))
-        stored.furtherDays = stored.furtherDays.value_or(QList<QString>()) << today;
+    if (CardDays(today).contain(stored)) return;
+    // Where an earlier release has gone on with the card, nobody knows any more what came when.
+    if (!stored.furtherDays) stored.laterClips.emplace();
+    stored.furtherDays = stored.furtherDays.value_or(QList<QString>()) << today;
 }
 
 void CardRun::save(const std::function<void(CardRecord&)>& change) {
@@ -372,6 +374,7 @@ void CardRun::noteCopies() {
             if (!hash.isEmpty()) stored.fileHashes.insert(path, hash);
         }
         stored.fileDates = FileDates::pack(FileDates::of(card.scan));
+        noteNewClips(earlier, stored);
         keepDeleted(earlier, stored);
         stored.totalBytes = job.totalBytes();
         stored.clipCount = plan.card.clips.size();
@@ -379,6 +382,19 @@ void CardRun::noteCopies() {
         noteVerdicts(stored);
         // It is still "copying": nobody shall format a card while its clips are being tested.
     });
+}
+
+// Those that no copy had before.
+void CardRun::noteNewClips(const CardRecord& earlier, CardRecord& stored) const {
+    if (!stored.laterClips || copies.isEmpty()) return;
+    QList<QMap<QString, quint64>> known;
+    if (!earlier.copies.isEmpty()) known << earlier.files;
+    for (const EarlierCopy& copy : earlier.earlierCopies.value_or(QList<EarlierCopy>())) known << copy.files;
+    for (const ClipRef& clip : plan.card.clips) {
+        const QMap<QString, quint64> file{{clip.mediaPath, stored.files.value(clip.mediaPath)}};
+        if (std::ranges::none_of(known, [&](const auto& files) { return includes(files, file); }))
+            stored.laterClips->insert(clip.mediaPath, today);
+    }
 }
 
 // Those on the card that are what they were then, as far as it is known.

@@ -43,6 +43,7 @@ private:
     QSet<QString> sameFiles(const CardRecord& earlier) const;
     void keepFacts();
     void keepDeleted(const CardRecord& earlier, CardRecord& stored) const;
+    void noteNewClips(const CardRecord& earlier, CardRecord& stored) const;
     void keepVerdicts(const CardRecord& earlier);
     QList<Issue> issuesOf(const ClipStage::Result& verdicts) const;
     void noteDrives();
@@ -71,6 +72,7 @@ private:
     const CardPlan& plan;
     const PipelineOptions options;
     const std::optional<Project> project;  // it may have been deleted since the card was prepared
+    const QString today;                   // the shooting day on which it began
 
     QList<Issue> issues;      // of this run
     QList<Issue> keptIssues;  // of earlier ones, about clips that are not looked at again

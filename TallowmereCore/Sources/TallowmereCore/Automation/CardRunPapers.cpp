@@ -98,14 +98,17 @@ void CardRun::writeExports() {
     const auto folder = LocalReports::folder(record, project->name, context->history->cards());
     if (copies.isEmpty() || clips.metadata.isEmpty() || !folder) return;
     QList<ExportClip> list;
-    for (const ClipMetadata& clip : std::as_const(clips.metadata))
+    const auto laterClips = record.laterClips.value_or(QMap<QString, QString>());
+    for (const ClipMetadata& clip : std::as_const(clips.metadata)) {
+        const QString day = laterClips.value(clip.path, plan.day);
         list << ExportClip{.meta = clip,
                            .file = copies.first().rollPath + u'/' + clip.path,
                            .roll = plan.roll,
                            .cameraName = plan.cameraName,
-                           .day = plan.day,
-                           .dayNumber = plan.dayNumber,
+                           .day = day,
+                           .dayNumber = day == plan.day ? plan.dayNumber : project->peekDayNumber(day),
                            .model = plan.model};
+    }
     ReportWriter::writeExports(
         list, {*folder}, u"DT%1_%2"_s.arg(plan.dayNumber, 2, 10, QLatin1Char('0')).arg(report.cardName));
 }

@@ -12,11 +12,20 @@ CardDays::CardDays(const QString& day, const std::optional<QString>& until, cons
       timeZone(timeZone) {}
 
 bool CardDays::contain(const CardRecord& card) const {
-    if (contain(card.day)) return true;
-    if (card.furtherDays &&
-        std::ranges::any_of(*card.furtherDays, [this](const QString& day) { return contain(day); }))
-        return true;
-    return begin < card.createdAt && card.createdAt < end && contain(ShootDay::day(card.createdAt, timeZone));
+    return isNew(card) ||
+           (card.furtherDays &&
+            std::ranges::any_of(*card.furtherDays, [this](const QString& day) { return contain(day); }));
+}
+
+bool CardDays::isNew(const CardRecord& card) const {
+    return contain(card.day) || (begin < card.createdAt && card.createdAt < end &&
+                                 contain(ShootDay::day(card.createdAt, timeZone)));
+}
+
+bool CardDays::contain(const CardRecord& card, const QString& clip) const {
+    if (!card.laterClips) return true;
+    const auto later = card.laterClips->constFind(clip);
+    return later == card.laterClips->constEnd() ? isNew(card) : contain(*later);
 }
 
 QMap<QString, QList<CardRecord>> CardDays::split(const QString& day, const QString& until,

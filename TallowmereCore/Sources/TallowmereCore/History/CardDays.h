@@ -13,6 +13,11 @@ public:
                       const QTimeZone& timeZone = QTimeZone::systemTimeZone());
 
     bool contain(const CardRecord& card) const;
+    // It does not go on from an earlier day.
+    bool isNew(const CardRecord& card) const;
+    // Each clip of a card that goes on belongs to the day on which it was first backed up. What is copied the
+    // next morning would be in no list if they went by when they were shot.
+    bool contain(const CardRecord& card, const QString& clip) const;
 
     // The cards of a night that was closed in the morning, each with the first of its days.
     static QMap<QString, QList<CardRecord>> split(const QString& day, const QString& until,

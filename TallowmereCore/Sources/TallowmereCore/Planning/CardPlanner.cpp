@@ -199,6 +199,9 @@ void CardPlanner::planDay(CardPlan& plan, const Earlier& earlier, Project& proje
     plan.day = overrides.day ? *overrides.day : earlier ? earlier->day : shot.day;
     if (overrides.dayNumber) project.dayOverrides.insert(plan.day, *overrides.dayNumber);
     plan.dayNumber = project.dayNumber(plan.day);
+    // On a day when only cards come that go on, nobody else hands out its number.
+    const QString today = ShootDay::today(clock);
+    if (!plan.holdsNothingNew && (!shot.fromClips || shot.allDays.contains(today))) project.dayNumber(today);
 }
 
 void CardPlanner::planCamera(CardPlan& plan, const Earlier& earlier, Project& project, const History& history,

@@ -38,19 +38,24 @@ DayReport::CardLine line(const CardRecord& card) {
     return line;
 }
 
-// A001, A002 and A004 lack A003.
-QList<QString> gapsIn(const QList<CardRecord>& cards) {
+// A001, A002 and A004 lack A003. Where a card goes on, those after it came on its first day.
+QList<QString> gapsIn(const QList<CardRecord>& cards, const QString& day, QStringList knownRolls) {
     static const QRegularExpression numbered(u"^([A-Z])([0-9]{3})"_s);
+    const CardDays ofDay(day);
     QMap<QString, std::set<int>> numbers;  // by letter
     for (const CardRecord& card : cards) {
+        knownRolls << card.roll;
         const auto match = numbered.match(card.roll);
-        if (match.hasMatch()) numbers[match.captured(1)].insert(match.captured(2).toInt());
+        if (match.hasMatch() && ofDay.isNew(card))
+            numbers[match.captured(1)].insert(match.captured(2).toInt());
     }
     QList<QString> missing;
     for (auto letter = numbers.begin(); letter != numbers.end(); ++letter)
-        for (int number = *letter->begin(); number < *letter->rbegin(); ++number)
-            if (!letter->contains(number))
-                missing << letter.key() + u"%1"_s.arg(number, 3, 10, QLatin1Char('0'));
+        for (int number = *letter->begin(); number < *letter->rbegin(); ++number) {
+            const QString roll = letter.key() + u"%1"_s.arg(number, 3, 10, QLatin1Char('0'));
+            const auto isIt = [&](const QString& known) { return known.startsWith(roll); };
+            if (std::ranges::none_of(knownRolls, isIt)) missing << roll;
+        }
     return missing;
 }
 
@@ -65,7 +70,7 @@ qint64 DayReport::numberOf(const Project& project, const QString& day, const QLi
 
 DayReport DayReport::build(const Project& project, const QString& day, const QList<CardRecord>& records,
                            const std::optional<DayPlan>& plan, const QList<Issue>& timecodeIssues,
-                           std::optional<ReportLanguage> language, Date now) {
+                           std::optional<ReportLanguage> language, Date now, const QStringList& otherRolls) {
     const QList<CardRecord> cards = cardsOf(project.id, day, records);
     DayReport report{
         .generatedAt = now,
@@ -75,7 +80,7 @@ DayReport DayReport::build(const Project& project, const QString& day, const QLi
         .dit = project.dit,
         .day = day,
         .dayNumber = numberOf(project, day, cards),
-        .missingRolls = gapsIn(cards),
+        .missingRolls = gapsIn(cards, day, otherRolls),
     };
     for (const CardRecord& card : cards) {
         report.cards << line(card);

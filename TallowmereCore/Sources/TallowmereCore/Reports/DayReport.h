@@ -56,10 +56,11 @@ struct DayReport {
     std::optional<QList<QString>> writtenSHA256 = {};
 
     // Never fails. `records` may hold other days and projects too. Without a language the report has the
-    // project's.
+    // project's. `otherRolls` are no gaps: their cards were copied again under another roll.
     static DayReport build(const Project& project, const QString& day, const QList<CardRecord>& records,
                            const std::optional<DayPlan>& plan, const QList<Issue>& timecodeIssues,
-                           std::optional<ReportLanguage> language, Date now);
+                           std::optional<ReportLanguage> language, Date now,
+                           const QStringList& otherRolls = {});
 
     // Which shooting day it is. Cards that were copied on it may be of another one, by their cameras' clocks.
     static qint64 numberOf(const Project& project, const QString& day, const QList<CardRecord>& records);

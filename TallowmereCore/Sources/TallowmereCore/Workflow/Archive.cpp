@@ -15,7 +15,8 @@ bool Archive::Result::ok() const {
 
 Archive::Result Archive::run(const QList<CardRecord>& records, const Project& project,
                              const VolumeInfo& drive, const ContextPtr& context,
-                             const std::shared_ptr<CancelToken>& cancel, const Progress& progress) {
+                             const std::shared_ptr<CancelToken>& cancel, const Progress& progress,
+                             const std::optional<QString>& day) {
     const auto tell = [&](qsizetype index, qsizetype total, const QString& roll) {
         if (progress) progress(index, total, roll);
     };
@@ -28,7 +29,8 @@ Archive::Result Archive::run(const QList<CardRecord>& records, const Project& pr
             result.notCopied << card.roll;
     }
     for (const CardSight& card : context->history->seen.cards())
-        if (card.projectID == project.id && !card.wasLeftOut() && !context->history->backupOf(card))
+        if (card.projectID == project.id && day.value_or(card.day) == card.day && !card.wasLeftOut() &&
+            !context->history->backupOf(card))
             result.notCopied << card.roll.value_or(card.name);
     result.notCopied.removeDuplicates();
     std::ranges::stable_sort(cards, [](const CardRecord& a, const CardRecord& b) {

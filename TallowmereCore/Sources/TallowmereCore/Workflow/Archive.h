@@ -25,10 +25,10 @@ struct Result {
 using Progress = std::function<void(qsizetype index, qsizetype total, const QString& roll)>;
 
 // Archives the cards that have copies, by day and roll. Takes hours: never on the main thread. `progress` is
-// called on the calling thread.
+// called on the calling thread. With a `day`, the records are those of that day, and no other card is missed.
 Result run(const QList<CardRecord>& records, const Project& project, const VolumeInfo& drive,
            const ContextPtr& context, const std::shared_ptr<CancelToken>& cancel = nullptr,
-           const Progress& progress = nullptr);
+           const Progress& progress = nullptr, const std::optional<QString>& day = std::nullopt);
 
 struct LocalReport {
     QString day;

@@ -4,9 +4,12 @@
 #include <QFileInfo>
 #include <cerrno>
 
+#include "Cards/ClipFileNames.h"
 #include "Files/AppLog.h"
 #include "Files/WholeFile.h"
+#include "History/CardDays.h"
 #include "MHL/OwnCopies.h"
+#include "Planning/CardListing.h"
 #include "Planning/DestinationPicker.h"
 #include "Platform/Mounts.h"
 #include "Projects/FolderTemplate.h"
@@ -136,9 +139,20 @@ private:
         bool isRepeated = false;  // all of its clips are those of others
     };
 
+    // A card that goes on for days brings each clip once.
+    bool isOfOtherDay(const CardReport& report, const QString& clip) const {
+        for (const CardRecord& record : day.records)
+            if (record.id == report.recordID) return !CardDays(day.day, day.until).contain(record, clip);
+        return false;
+    }
+
     void findCards() {
-        for (const CardReport& report : day.reports)
+        for (CardReport report : day.reports) {
+            const auto others = report.clips.removeIf(
+                [&](const CardReport::Clip& clip) { return isOfOtherDay(report, clip.meta.path); });
+            if (others > 0 && report.clips.isEmpty()) continue;
             cards << Card{report, report.kind == CardKind::unknown ? std::nullopt : placeOf(report)};
+        }
         // One that was copied again as another card has two reports. Its clips are handed over once.
         QSet<QString> known;
         const auto takeKnown = [&](Card& card) {
@@ -279,6 +293,20 @@ private:
                     });
     }
 
+    // A card that goes on for days has the proxies of all of them in one folder.
+    void leaveOutOtherDays(const CardReport& report, QStringList& proxies) const {
+        QSet<QString> ofDay, others;
+        for (const CardRecord& record : day.records) {
+            if (record.id != report.recordID || !record.laterClips) continue;
+            const auto names = ClipFileNames::of(CardListing::clipsOf(record));
+            for (auto name = names.begin(); name != names.end(); ++name)
+                (isOfOtherDay(report, name.key()) ? others : ofDay) << *name;
+        }
+        others -= ofDay;
+        proxies.removeIf(
+            [&](const QString& proxy) { return others.contains(QFileInfo(proxy).completeBaseName()); });
+    }
+
     QString proxiesOf(const CardReport& report) const {
         for (const CardRecord& record : day.records)
             if (report.recordID ? record.id == report.recordID : record.roll == report.roll)
@@ -290,7 +318,7 @@ private:
     void copyProxies(const CardReport& report) {
         const QString from = proxiesOf(report);
         if (proxyFolders.contains(from)) return;  // that of two cards with one name
-        const auto names =
+        auto names =
             from.isEmpty() ? std::nullopt : callWithin(patience, [from]() -> std::optional<QStringList> {
                                                 if (!QFileInfo::exists(from)) return std::nullopt;
                                                 return QDir(from).entryList(QDir::Files);
@@ -299,6 +327,7 @@ private:
             result.missingProxies += report.clips.size();
             return;
         }
+        leaveOutOtherDays(report, *names);
         const QString usual = u"Proxys/"_s + FolderTemplate::sanitize(report.roll);
         QString place = usual;
         for (int number = 2; proxyFolders.values().contains(place); ++number)

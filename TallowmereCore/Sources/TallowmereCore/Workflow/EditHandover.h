@@ -15,6 +15,7 @@ struct Day {
     QList<CardReport> reports;
     QMap<QUuid, QString> proxyFolders;      // by record: two cards can have the same roll
     std::optional<QString> dayReport = {};  // a PDF
+    std::optional<QString> until = {};      // the last day, for a night that is closed in the morning
 };
 
 // Why the lists do not lead to the clips of a card.

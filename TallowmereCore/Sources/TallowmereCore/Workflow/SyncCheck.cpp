@@ -4,8 +4,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Cards/ShootDay.h"
+#include "History/CardDays.h"
+
 namespace {
 
+using SyncCheck::Age;
 using SyncCheck::Span;
 
 constexpr double day = 86400;
@@ -22,10 +26,18 @@ bool overlap(const Span& a, const Span& b, double tolerance) {
 
 QList<Span> withoutPartner(const QList<Span>& spans, const QList<Span>& others, double tolerance) {
     QList<Span> alone;
-    for (const Span& span : spans)
-        if (std::ranges::none_of(others, [&](const Span& other) { return overlap(span, other, tolerance); }))
-            alone << span;
+    for (const Span& span : spans) {
+        const auto isPartner = [&](const Span& other) {
+            return (other.age != Age::earlier || span.age == Age::late) && overlap(span, other, tolerance);
+        };
+        if (std::ranges::none_of(others, isPartner)) alone << span;
+    }
     return alone;
+}
+
+QList<Span> withoutEarlier(QList<Span> spans) {
+    spans.removeIf([](const Span& span) { return span.age == Age::earlier; });
+    return spans;
 }
 
 // The shorter way round the clock from one time to another: a minute past midnight is two minutes after a
@@ -91,7 +103,8 @@ double SyncCheck::timeOfDay(Date date) {
     return QTime(0, 0).secsTo(time) + (seconds - std::floor(seconds));
 }
 
-SyncCheck::Result SyncCheck::check(const QList<CardReport>& reports, double tolerance) {
+SyncCheck::Result SyncCheck::check(const QList<CardReport>& reports, double tolerance,
+                                   const QList<CardRecord>& cards, const QString& day, const QString& until) {
     QList<Span> picture, sound;
     QList<QString> noTimecode;
     QSet<QString> known;  // checksums: a card may have been copied twice
@@ -100,24 +113,37 @@ SyncCheck::Result SyncCheck::check(const QList<CardReport>& reports, double tole
             const qsizetype before = known.size();
             return clip.hash && (known << *clip.hash).size() == before;
         });
-        const Timeline timeline = spans(report);
-        if (report.kind == CardKind::video) {
-            picture << timeline.spans;
-            noTimecode << timeline.noTimecode;
-        } else if (report.kind == CardKind::audio) {
-            sound << timeline.spans;
+        const auto card = std::ranges::find_if(
+            cards, [&](const CardRecord& record) { return record.id == report.recordID; });
+        const auto clips = std::exchange(report.clips, {});
+        for (const CardReport::Clip& clip : clips) {
+            const auto& date = clip.meta.creationDate;
+            const Age age = card != cards.end() && !CardDays(day, until).contain(*card, clip.meta.path)
+                                ? Age::earlier
+                            : date && ShootDay::day(*date) < day ? Age::late
+                                                                 : Age::ofDay;
+            report.clips = {clip};
+            Timeline timeline = spans(report);
+            for (Span& span : timeline.spans) span.age = age;
+            if (report.kind == CardKind::video) {
+                picture << timeline.spans;
+                if (age != Age::earlier) noTimecode << timeline.noTimecode;
+            } else if (report.kind == CardKind::audio) {
+                sound << timeline.spans;
+            }
         }
     }
     return check(picture, sound, noTimecode, tolerance);
 }
 
-SyncCheck::Result SyncCheck::check(const QList<Span>& picture, const QList<Span>& sound,
+SyncCheck::Result SyncCheck::check(const QList<Span>& allPicture, const QList<Span>& allSound,
                                    const QList<QString>& noTimecode, double tolerance) {
+    const QList<Span> picture = withoutEarlier(allPicture), sound = withoutEarlier(allSound);
     Result result{.pictureClips = picture.size(), .soundClips = sound.size()};
     result.noTimecode = noTimecode;
     if (picture.isEmpty() || sound.isEmpty()) return result;
-    result.pictureWithoutSound = withoutPartner(picture, sound, tolerance);
-    result.soundWithoutPicture = withoutPartner(sound, picture, tolerance);
+    result.pictureWithoutSound = withoutPartner(picture, allSound, tolerance);
+    result.soundWithoutPicture = withoutPartner(sound, allPicture, tolerance);
     result.driftByCamera = drifts(picture, sound);
 
     if (const qsizetype count = result.pictureWithoutSound.size())

@@ -6,6 +6,13 @@
 // is missing, a camera whose timecode has to be jammed again. Works on the card reports alone.
 namespace SyncCheck {
 
+// A card that goes on for days still holds the clips of earlier ones.
+enum class Age {
+    ofDay,
+    late,     // first backed up on this day, and recorded before it
+    earlier,  // backed up before this day: nobody asks about it any more, and only late ones may belong to it
+};
+
 // One clip on the day's timeline.
 struct Span {
     QString roll;
@@ -14,6 +21,7 @@ struct Span {
     double start = 0;                        // in seconds of timecode since midnight
     double end = 0;                          // past midnight it goes on counting
     std::optional<double> clockOffset = {};  // the time of day at which it was made, minus the start
+    Age age = Age::ofDay;
 
     bool operator==(const Span&) const = default;
 };
@@ -30,8 +38,10 @@ struct Result {
     bool ok() const { return warnings.isEmpty(); }
 };
 
-// Clips less than `tolerance` seconds apart still belong together.
-Result check(const QList<CardReport>& reports, double tolerance);
+// Clips less than `tolerance` seconds apart still belong together. The day's `cards` tell which clips are of
+// earlier ones; a night that is closed in the morning goes on `until` the next day.
+Result check(const QList<CardReport>& reports, double tolerance, const QList<CardRecord>& cards = {},
+             const QString& day = {}, const QString& until = {});
 Result check(const QList<Span>& picture, const QList<Span>& sound, const QList<QString>& noTimecode,
              double tolerance);
 
