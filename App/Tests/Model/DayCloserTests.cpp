@@ -225,6 +225,7 @@ TEST_F(DayCloserTests, MissesCardsThatNobodyInserted) {
     CardRecord third = card;
     third.id = QUuid::createUuid();
     third.roll = "A003";
+    third.fingerprint = "its files";
     queue.context->history->upsert(third);
     EXPECT_EQ(closer.missingCards(),
               QStringList(ui("Fehlende Rollen: %1", "Missing rolls: %1", QString("A002"))));
