@@ -203,8 +203,9 @@ TEST_F(PhoneQueueTests, StartsOnlyWhatTheQueueStarts) {
     change([](CardState& card) { card.foundAtLaunch = true; });
     EXPECT_EQ(state().cards[0].startLabel, "Copy anyway");
     const QStringList reasons = state().cards[0].backupNote->split(u'\n');
-    EXPECT_EQ(reasons.size(), 2);
-    EXPECT_TRUE(reasons[0].contains("before Vasterline started")) << reasons[0].toStdString();
+    ASSERT_EQ(reasons.size(), 3);
+    EXPECT_TRUE(reasons[0].contains("changed details")) << reasons[0].toStdString();
+    EXPECT_TRUE(reasons[1].contains("before Vasterline started")) << reasons[1].toStdString();
     EXPECT_EQ(start(id), "");
     EXPECT_TRUE(happens([&] { return queue.isCopying(card); }));
 
