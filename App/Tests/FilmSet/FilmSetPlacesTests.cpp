@@ -116,8 +116,15 @@ protected:
         QStringList found;
         const QString day = closer.state().day;
         if (verdict.state == CardVisualState::safe) {
-            for (const QString& card : set->cardsSince(day))
-                if (!set->isBackedUp(set->onCard(card))) found << u"%1: but not %2"_s.arg(said, card);
+            const QStringList ofDay = set->cardsSince(day);
+            for (const QString& card : set->insertedCards()) {
+                const FilmSet::Files files = set->onCard(card);
+                const auto wasCopied = [&](const QString& file) { return set->wasCopied(file); };
+                // Those of earlier days that lack only a second copy stay on Today.
+                const bool isMissing = ofDay.contains(card) ? !set->isBackedUp(files)
+                                                            : !std::ranges::all_of(files, wasCopied);
+                if (isMissing && !crew->isTakenOff(card)) found << u"%1: but not %2"_s.arg(said, card);
+            }
             for (const KnownCard& card : model->controller.cards().atEndOf(day, CardRecords::today()))
                 if (const auto look = CardVisualState::of(card.standing);
                     !look.isSafe() && look.kind != CardVisualState::known)

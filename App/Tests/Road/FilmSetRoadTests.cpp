@@ -106,7 +106,7 @@ protected:
     }
 
     QStringList unsafeCards() const {
-        QStringList unsafe = set->cardsSince(CardRecords::today());
+        QStringList unsafe = set->insertedCards();
         unsafe.removeIf([&](const QString& card) { return set->isBackedUp(set->onCard(card)); });
         return unsafe;
     }

@@ -360,6 +360,11 @@ TEST_F(FilmSetTests, NoCardIsCalledSafeThatIsNot) {
             crew->settle();
             check();
         });
+    if (!HasFailure()) {
+        makeRoom();
+        EXPECT_EQ(crew->endInGreen().toStdString(), "");
+        check();
+    }
     if (HasFailure()) ADD_FAILURE() << day.join(u'\n').toStdString() << "\n\n" << crew->state().toStdString();
 }
 

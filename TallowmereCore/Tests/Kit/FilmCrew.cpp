@@ -4,6 +4,7 @@
 
 #include "Cards/ShootDay.h"
 #include "Kit/Eventually.h"
+#include "Kit/TestClock.h"
 
 using namespace std::chrono_literals;
 
@@ -123,10 +124,57 @@ void FilmCrew::acknowledgeAll() {
             queue().context()->history->acknowledge(record.id, issue.id, u"Ada"_s, currentDate());
 }
 
+void FilmCrew::noteTakenOff(const std::optional<QString>& card) {
+    if (!card) return;
+    const FilmSet::Files files = set.onCard(*card);
+    takenOff[*card] = {files, set.drivesWith(files)};
+}
+
+bool FilmCrew::isTakenOff(const QString& card) const {
+    const auto off = takenOff.constFind(card);
+    return off != takenOff.constEnd() && off->files == set.onCard(card) &&
+           set.drivesWith(off->files) >= off->drives;
+}
+
+void FilmCrew::takeOffRest() {
+    for (const KnownCard& card : queue().cards().today()) {
+        if (card.wasNotCopied()) {
+            noteTakenOff(card.sight->volumeUUID);
+            queue().takeOff(card.sight->id);
+        } else if (card.canBeHidden()) {
+            noteTakenOff(card.record->cardVolumeUUID);
+            queue().hide({card.record->id});
+        }
+    }
+    QList<QUuid> line;
+    for (const CardRecord& card : queue().cards().inOneLine()) {
+        noteTakenOff(card.cardVolumeUUID);
+        line << card.id;
+    }
+    queue().hide(line);
+}
+
+QString FilmCrew::endInGreen() {
+    for (const auto wait : {0h, 24h}) {
+        TestClock::move(wait);
+        settle();
+        for (const FilmSet::Card& card : set.cards) set.pull(*card.medium);  // also those that were left out
+        settle();
+        copyAll();
+        settle();
+        queue().startAll();  // those that a lost copy was found of only now
+        settle();
+        acknowledgeAll();
+        takeOffRest();
+        if (queue().worstStatus() == TrafficLight::safe) return {};
+    }
+    return u"the light does not get green"_s;
+}
+
 QString FilmCrew::act() {
     const auto& items = queue().items();
     const CardItemPtr item = items.isEmpty() ? nullptr : items[set.random(int(items.size()))];
-    switch (set.random(12)) {
+    switch (set.random(13)) {
         case 0:
             if (!item) return {};
             queue().cancel(item, true);
@@ -153,7 +201,10 @@ QString FilmCrew::act() {
             return item->state().logName() + u" is tried again"_s;
         case 6:
             if (!item || item->state().isRunning()) return {};
-            if (const auto volume = item->state().volume; volume && volume->uuid) takenOut << *volume->uuid;
+            if (const auto volume = item->state().volume; volume && volume->uuid) {
+                takenOut << *volume->uuid;
+                noteTakenOff(volume->uuid);
+            }
             queue().remove(item);
             return item->state().logName() + u" is taken out of the list"_s;
         case 7: {
@@ -161,10 +212,14 @@ QString FilmCrew::act() {
             sights.removeIf([](const CardSight& sight) { return sight.isInserted(); });
             if (sights.isEmpty()) return {};
             const CardSight sight = sights[set.random(int(sights.size()))];
+            noteTakenOff(sight.volumeUUID);
             queue().takeOff(sight.id);
             return u"somebody knows that %1 is not copied"_s.arg(sight.name);
         }
-        case 8: {
+        case 8:
+            takeOffRest();
+            return u"everything is hidden that can be"_s;
+        case 9: {
             FilmSet::Card& card = set.any(set.cards);
             set.pull(*card.medium);
             set.inCamera(card, [](Camera& camera, const QString& path) { camera.shoot(path); });
@@ -210,8 +265,8 @@ QStringList FilmCrew::falseWords(Judge isBackedUp) {
         if (!(set.*isBackedUp)(files)) found << record.roll + u" is called safe"_s;
     }
     if (queue().worstStatus() != TrafficLight::safe) return found;
-    for (const QString& card : set.cardsSince(today()))
-        if (!(set.*isBackedUp)(set.onCard(card))) found << u"the light is green for "_s + card;
+    for (const QString& card : set.insertedCards())
+        if (!(set.*isBackedUp)(set.onCard(card)) && !isTakenOff(card)) found << u"the light is green for "_s + card;
     return found;
 }
 

@@ -16,8 +16,13 @@ public:
     qsizetype holdAll();  // the same, but each countdown is held: gives how many
     void acknowledgeAll();
     void useDrives();  // for the active project, as far as they are connected
+    void takeOffRest();  // whatever Today offers to remove or to hide
+    // Copies all cards and takes off the rest. Gives what still is to be done, on the next day at the latest.
+    QString endInGreen();
     void settle();     // until nothing happens by itself any more
 
+    // Somebody knows that this card is not backed up, and nothing has happened with it since.
+    bool isTakenOff(const QString& card) const;
     // Cards that are called safe and are not. What a drive has lost may take a moment to be noticed.
     QStringList falseWords();
     // What the application says of the cards that are not in a reader: after a restart it says the same.
@@ -37,5 +42,12 @@ private:
 
     FilmSet& set;
     const std::function<AutomationController&()> queue;
+    void noteTakenOff(const std::optional<QString>& card);
+
     QStringList takenOut;  // cards that somebody took out of the list while they were in their readers
+    struct TakenOff {
+        FilmSet::Files files;
+        int drives;
+    };
+    QMap<QString, TakenOff> takenOff;  // by volume UUID
 };

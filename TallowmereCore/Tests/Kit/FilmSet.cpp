@@ -32,12 +32,14 @@ QString keptImage(const TestDrive& disk) {
     return disk.image() + u".kept"_s;
 }
 
-bool areOnTwo(const FilmSet::Files& files, const std::vector<FilmSet::Drive>& drives,
-              QSet<QString> FilmSet::Drive::*held) {
-    return std::ranges::all_of(files, [&](const QString& file) {
-        return std::ranges::count_if(
-                   drives, [&](const FilmSet::Drive& drive) { return (drive.*held).contains(file); }) >= 2;
-    });
+int fewestDrives(const FilmSet::Files& files, const std::vector<FilmSet::Drive>& drives,
+                 QSet<QString> FilmSet::Drive::*held) {
+    int fewest = int(drives.size());
+    for (const QString& file : files)
+        fewest = std::min(fewest, int(std::ranges::count_if(drives, [&](const FilmSet::Drive& drive) {
+                              return (drive.*held).contains(file);
+                          })));
+    return fewest;
 }
 
 }  // namespace
@@ -148,12 +150,12 @@ QStringList FilmSet::mountedCards() const {
     return mounted;
 }
 
-bool FilmSet::isBackedUp(const Files& files) const {
-    return areOnTwo(files, drives, &Drive::holds);
+int FilmSet::drivesWith(const Files& files) const {
+    return fewestDrives(files, drives, &Drive::holds);
 }
 
 bool FilmSet::wasBackedUp(const Files& files) const {
-    return areOnTwo(files, drives, &Drive::everHeld);
+    return fewestDrives(files, drives, &Drive::everHeld) >= 2;
 }
 
 bool FilmSet::wasCopied(const QString& checksum) const {
@@ -161,12 +163,16 @@ bool FilmSet::wasCopied(const QString& checksum) const {
 }
 
 QString FilmSet::goOn() {
+    if (options.movesClock && ++steps % 8 == 0) {  // no run is over on its first day
+        TestClock::move(24h);
+        return u"a day passes"_s;
+    }
     Card& card = any(cards);
     Drive& drive = any(drives);
     const bool isInserted = card.medium->isConnected(), isConnected = drive.disk->isConnected();
     const QString name = card.medium->path().section(u'/', -1),
                   driveName = drive.disk->path().section(u'/', -1);
-    switch (random(options.movesClock ? 18 : 14)) {
+    switch (random(options.movesClock ? 17 : 14)) {
         case 0:
         case 1:
         case 2:
@@ -232,9 +238,6 @@ QString FilmSet::goOn() {
             return u"the clock is corrected by %1 h"_s.arg(hours);
         }
         case 16:
-            TestClock::move(24h);
-            return u"a day passes"_s;
-        case 17:
             if (random(3) != 0) return {};
             TestClock::move(24h * 7);
             return u"a week passes"_s;

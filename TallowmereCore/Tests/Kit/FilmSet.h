@@ -61,13 +61,15 @@ public:
     QString volumeOf(const Card& card) const { return volumes.value(card.medium->image()); }
     // The footage that lay on a card's volume when it was last inserted.
     const Files onCard(const QString& volumeUUID) const { return seen.value(volumeUUID).files; }
+    QStringList insertedCards() const { return seen.keys(); }  // whenever that was
     // Those that were inserted on this shooting day or later, or still are.
     QStringList cardsSince(const QString& day) const;
     bool isInserted(const QString& volumeUUID) const;
     QStringList mountedCards() const;  // volume UUIDs; the application may have ejected one that is inserted
 
-    // Whether all of these files lie whole on two drives.
-    bool isBackedUp(const Files& files) const;
+    // On how many drives all of these files lie whole.
+    int drivesWith(const Files& files) const;
+    bool isBackedUp(const Files& files) const { return drivesWith(files) >= 2; }
     // The same, as if no drive had ever lost anything: the application may need a moment to notice that.
     bool wasBackedUp(const Files& files) const;
     bool wasCopied(const QString& checksum) const;
@@ -91,6 +93,7 @@ private:
 
     const Options options;
     std::mt19937 generator;
+    int steps = 0;
     QMap<QString, Sight> seen;       // by volume UUID
     QMap<QString, QString> volumes;  // the UUID of each medium's volume, by image
 };

@@ -20,7 +20,7 @@ bool KnownCard::wasNotCopied() const {
 }
 
 bool KnownCard::canBeHidden() const {
-    return isEarlier && record && !item;
+    return isEarlier && record;
 }
 
 // The days that a list is about.

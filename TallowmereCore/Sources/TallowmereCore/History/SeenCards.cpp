@@ -58,6 +58,11 @@ void SeenCards::see(const CardSight& sight) {
     update([&](SeenCardsData& data) {
         QList<CardSight>& cards = data.cards;
         cards.removeIf([&](const CardSight& other) { return isEarlierSight(other, sight); });
+        for (CardSight& other : cards)
+            if (other.isTakenOff() && other.day > sight.day) {  // by a clock that was ahead
+                other.day = sight.day;
+                if (other.namedOn) other.namedOn = sight.day;
+            }
         cards << sight;
         while (cards.size() > most) {
             const auto oldest = std::ranges::find_if(cards, &CardSight::isTakenOff);
