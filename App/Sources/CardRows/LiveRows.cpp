@@ -98,7 +98,7 @@ DoneRowContent doneRow(const AppModel& model, const KnownCard& card) {
                                   .check = model.records.check(record.id),
                                   .backedUpAs = other ? std::optional(other->roll) : std::nullopt,
                                   .canResume = item && model.controller.canRetry(item),
-                                  .canHide = card.canBeHidden(),
+                                  .canHide = card.canBeHidden,
                                   .message = item ? item->state().message : std::nullopt,
                                   .isCardInserted = model.drives.cardInserted(record),
                                   .volumes = model.drives.volumes()});

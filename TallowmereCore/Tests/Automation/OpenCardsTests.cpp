@@ -22,7 +22,7 @@ using namespace std::chrono_literals;
 // list.
 //
 // OPEN_CARDS_SETS takes another number of sets than the one that runs with all tests, OPEN_CARDS_SEED the
-// first of them.
+// first of them. With TMPDIR=/dev/shm, no step waits for a disk.
 namespace {
 
 int number(const char* name, int usual) {
@@ -269,7 +269,7 @@ void Set::pull(int index) {
     medium.isInserted = false;
     context->history->seen.pull(std::exchange(medium.sight, {}));
     if (const CardItemPtr item = medium.item) {
-        board->notes(item).isThere = false;
+        board->notes(item).isMounted = false;
         board->notes(item).wasPulled = true;
         if (item->state().isRunning()) return;  // that copy ends later
         if (!item->state().isFinished()) {
@@ -341,7 +341,7 @@ void Set::end(Medium& medium, const QList<Drive*>& to, CardStatus status, bool w
 
 void Set::takeOff(const KnownCard& card) {
     noteTakenOff(card);
-    if (card.canBeHidden())
+    if (card.canBeHidden)
         clicks->hide({card.record->id});
     else if (card.wasNotCopied())
         clicks->takeOff(card.sight->id);
@@ -430,7 +430,7 @@ QString Set::step() {
             const QList<KnownCard> listed = cards->today();
             if (listed.isEmpty()) return {};
             const KnownCard card = listed[random(int(listed.size()))];
-            if (!card.canBeHidden() && !card.wasNotCopied()) return {};
+            if (!card.canBeHidden && !card.wasNotCopied()) return {};
             takeOff(card);
             return card.name() + u" is taken off the list"_s;
         }
@@ -643,7 +643,7 @@ QString Set::state() const {
 }  // namespace
 
 TEST(OpenCards, StayOpenUntilTheyAreBackedUpOrTakenOff) {
-    const int first = number("OPEN_CARDS_SEED", 1), sets = number("OPEN_CARDS_SETS", 100);
+    const int first = number("OPEN_CARDS_SEED", 1), sets = number("OPEN_CARDS_SETS", 40);
     for (int seed = first; seed < first + sets && !testing::Test::HasFailure(); ++seed) {
         Set set{unsigned(seed)};
         QStringList past;

@@ -141,7 +141,7 @@ void FilmCrew::takeOffRest() {
         if (card.wasNotCopied()) {
             noteTakenOff(card.sight->volumeUUID);
             queue().takeOff(card.sight->id);
-        } else if (card.canBeHidden()) {
+        } else if (card.canBeHidden) {
             noteTakenOff(card.record->cardVolumeUUID);
             queue().hide({card.record->id});
         }

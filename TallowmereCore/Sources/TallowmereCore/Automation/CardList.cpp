@@ -19,10 +19,6 @@ bool KnownCard::wasNotCopied() const {
     return !item && !record && sight && !sight->isInserted();
 }
 
-bool KnownCard::canBeHidden() const {
-    return isEarlier && record;
-}
-
 // The days that a list is about.
 struct CardList::Days {
     QString first, last, today;
@@ -112,12 +108,18 @@ QList<KnownCard> CardList::copied(const Days& days) const {
     QList<KnownCard> found;
     const QList<CardRecord> records = history.cards();
     for (auto record = records.crbegin(); record != records.crend(); ++record) {
-        const bool isPartOfDay = ofDay.contain(*record) || isInReader(*record);
+        const bool isThere = isInReader(*record);
+        const bool isPartOfDay = ofDay.contain(*record) || isThere;
         if (!isPartOfDay && (!open.contains(record->id) || days.isAfter(*record))) continue;
+        // A camera's clock was ahead: the card belongs to this day, too, and was hidden before.
+        if (!days.isEnd && !isThere && record->isHidden()) continue;
         const CardItemPtr item = board.itemOf(*record);
         if (item && !item->state().result) continue;  // it is listed in the queue
-        found << KnownCard{
-            .item = item, .record = *record, .standing = standings.of(*record), .isEarlier = !isPartOfDay};
+        found << KnownCard{.item = item,
+                           .record = *record,
+                           .standing = standings.of(*record),
+                           .isEarlier = !isPartOfDay,
+                           .canBeHidden = !isThere && record->isOpen() && !ofDay.containCopy(*record)};
     }
     return found;
 }
@@ -125,9 +127,8 @@ QList<KnownCard> CardList::copied(const Days& days) const {
 // Somebody has taken it off the list, and no copy of it ever began. The end of that day names it still, and
 // then it is over.
 bool CardList::isNamedOnceMore(const CardSight& sight, const QString& day) const {
-    if (!sight.isNamedAtEndOf(day) || board.context->history->backupOf(sight)) return false;
-    const auto record = standings.recordOf(sight);
-    return !record || record->allCopies().isEmpty();
+    return sight.isNamedAtEndOf(day) && !board.context->history->backupOf(sight) &&
+           !standings.recordOf(sight);
 }
 
 // What was seen and not copied. Where its card has a record, that one names it.
@@ -142,6 +143,7 @@ std::optional<KnownCard> CardList::seen(const CardSight& sight, const Days& days
         record && !isSafe(standings.of(*record).situation)) {
         card.record = record;
         card.standing = standings.of(*record);
+        card.canBeHidden = !sight.isInserted() && sight.day != days.today;
     }
     if (sight.isInserted()) card.isEarlier = false;
     return card;

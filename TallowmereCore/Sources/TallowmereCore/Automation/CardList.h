@@ -9,15 +9,14 @@ struct KnownCard {
     std::optional<CardRecord> record;  // of its copies
     std::optional<CardSight> sight;    // of what is not known to be backed up
     CardStanding standing;
-    bool isEarlier = false;  // it is no part of the day, and named since it is still open
+    bool isEarlier = false;    // it is no part of the day, and named since it is still open
+    bool canBeHidden = false;  // somebody can say that it need not be named any more
 
     QString name() const;                  // its roll, else the name of its volume
     std::optional<QUuid> project() const;  // none while it is not planned
     // No copy of it began, and none is to be expected. A drive or a disk that still waits for somebody's
     // decision is shown as such.
     bool wasNotCopied() const;
-    // Somebody can say that it need not be named any more.
-    bool canBeHidden() const;
 };
 
 // The cards that somebody has to know of: one list for Today, phones, tray, the light and the end of the day.

@@ -12,14 +12,21 @@ CardDays::CardDays(const QString& day, const std::optional<QString>& until, cons
       timeZone(timeZone) {}
 
 bool CardDays::contain(const CardRecord& card) const {
-    return isNew(card) ||
+    return contain(card.day) || containCopy(card);
+}
+
+bool CardDays::containCopy(const CardRecord& card) const {
+    return containFirstCopy(card) ||
            (card.furtherDays &&
             std::ranges::any_of(*card.furtherDays, [this](const QString& day) { return contain(day); }));
 }
 
+bool CardDays::containFirstCopy(const CardRecord& card) const {
+    return begin < card.createdAt && card.createdAt < end && contain(ShootDay::day(card.createdAt, timeZone));
+}
+
 bool CardDays::isNew(const CardRecord& card) const {
-    return contain(card.day) || (begin < card.createdAt && card.createdAt < end &&
-                                 contain(ShootDay::day(card.createdAt, timeZone)));
+    return contain(card.day) || containFirstCopy(card);
 }
 
 bool CardDays::contain(const CardRecord& card, const QString& clip) const {

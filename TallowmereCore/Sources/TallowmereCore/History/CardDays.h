@@ -18,12 +18,14 @@ public:
     // Each clip of a card that goes on belongs to the day on which it was first backed up. What is copied the
     // next morning would be in no list if they went by when they were shot.
     bool contain(const CardRecord& card, const QString& clip) const;
+    bool containCopy(const CardRecord& card) const;  // whatever the dates of its clips are
 
     // The cards of a night that was closed in the morning, each with the first of its days.
     static QMap<QString, QList<CardRecord>> split(const QString& day, const QString& until,
                                                   const QList<CardRecord>& cards);
 
 private:
+    bool containFirstCopy(const CardRecord& card) const;
     bool contain(const QString& day) const { return first <= day && day <= last; }
 
     const QString first, last;
