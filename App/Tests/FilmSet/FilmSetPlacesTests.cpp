@@ -121,8 +121,8 @@ protected:
                 const FilmSet::Files files = set->onCard(card);
                 const auto wasCopied = [&](const QString& file) { return set->wasCopied(file); };
                 // Those of earlier days that lack only a second copy stay on Today.
-                const bool isMissing = ofDay.contains(card) ? !set->isBackedUp(files)
-                                                            : !std::ranges::all_of(files, wasCopied);
+                const bool isMissing =
+                    ofDay.contains(card) ? !set->isBackedUp(files) : !std::ranges::all_of(files, wasCopied);
                 if (isMissing && !crew->isTakenOff(card)) found << u"%1: but not %2"_s.arg(said, card);
             }
             for (const KnownCard& card : model->controller.cards().atEndOf(day, CardRecords::today()))

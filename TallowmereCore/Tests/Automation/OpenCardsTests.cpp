@@ -14,8 +14,8 @@
 
 using namespace std::chrono_literals;
 
-// Film sets at random, without disks: cards, cameras' SSDs and drives are lists of clips, so that thousands of
-// steps take a second. The judge knows which clip lies on which drive, and has one rule:
+// Film sets at random, without disks: cards, cameras' SSDs and drives are lists of clips, so that thousands
+// of steps take a second. The judge knows which clip lies on which drive, and has one rule:
 //
 // A card is open while clips were seen on it that don't lie on two drives, or while nobody could read it.
 // Today names it, and the light is not green, until a backup holds all of it or somebody takes it off the
@@ -139,10 +139,11 @@ void Set::open() {
     board.reset();
     if (context) context->history->flush();
     if (context) context->projects->flush();
-    context = std::make_shared<TallowmereContext>(
-        std::make_shared<ProjectStore>(folder.path(u"projects.json"_s)),
-        std::make_shared<History>(folder.path(u"history.json"_s)),
-        std::make_shared<JobStore>(folder.path(u"Jobs"_s)), volumes, std::make_shared<SystemClock>(), nullptr);
+    context =
+        std::make_shared<TallowmereContext>(std::make_shared<ProjectStore>(folder.path(u"projects.json"_s)),
+                                            std::make_shared<History>(folder.path(u"history.json"_s)),
+                                            std::make_shared<JobStore>(folder.path(u"Jobs"_s)), volumes,
+                                            std::make_shared<SystemClock>(), nullptr);
     board = std::make_unique<CardBoard>(context, CardSteps());
     standings = std::make_unique<CardStandings>(*board);
     cards = std::make_unique<CardList>(*board, *standings);
@@ -188,7 +189,8 @@ void Set::come(int index, bool atLaunch) {
     medium.isInserted = true;
     medium.sight = board->see(medium.uuid, medium.name);
     if (atLaunch) return;
-    known << Known{.card = medium.key(), .medium = index, .clips = {}, .isRead = false, .sight = medium.sight};
+    known << Known{
+        .card = medium.key(), .medium = index, .clips = {}, .isRead = false, .sight = medium.sight};
 }
 
 void Set::read(int index, bool atLaunch) {
@@ -415,8 +417,8 @@ QString Set::step() {
             for (Drive& one : drives)
                 if (one.isConnected && to.size() < count) to << &one;
             const bool wasStopped = to.isEmpty() && random(2) == 0;
-            const CardStatus status = wasStopped           ? CardStatus::partial
-                                      : to.isEmpty()       ? CardStatus::failed
+            const CardStatus status = wasStopped       ? CardStatus::partial
+                                      : to.isEmpty()   ? CardStatus::failed
                                       : random(5) == 0 ? CardStatus::partial
                                                        : CardStatus::verified;
             end(medium, to, status, wasStopped || to.isEmpty());
@@ -625,7 +627,8 @@ QString Set::state() const {
         lines << u"record %1 of %2: clips %3, %4, situation %5, on %6, %7%8%9"_s.arg(
             record.roll, record.cardVolumeUUID.value_or(u"-"_s), text(clipsOf(record)),
             rawValue(record.status), QString::number(int(standings->of(record).situation)), copies.join(u'+'),
-            record.day, record.isOpen() ? u", open"_s : QString(), record.isHidden() ? u", hidden"_s : QString());
+            record.day, record.isOpen() ? u", open"_s : QString(),
+            record.isHidden() ? u", hidden"_s : QString());
     }
     for (const CardSight& sight : context->history->seen.cards())
         lines << u"seen %1 %2: %3, clips %4, %5%6"_s.arg(
@@ -648,8 +651,9 @@ TEST(OpenCards, StayOpenUntilTheyAreBackedUpOrTakenOff) {
         Set set{unsigned(seed)};
         QStringList past;
         const auto expect = [&](const QStringList& wrong) {
-            EXPECT_EQ(wrong.join(u'\n').toStdString(), "")
-                << "set " << seed << "\n" << past.join(u'\n').toStdString() << "\n\n" << set.state().toStdString();
+            EXPECT_EQ(wrong.join(u'\n').toStdString(), "") << "set " << seed << "\n"
+                                                           << past.join(u'\n').toStdString() << "\n\n"
+                                                           << set.state().toStdString();
         };
         for (int step = 0; step < 40 + seed % 4 * 40 && !testing::Test::HasFailure(); ++step) {
             const QString what = set.step();

@@ -11,6 +11,7 @@
 #include "Kit/Eventually.h"
 #include "Kit/TemporaryFolder.h"
 #include "Kit/TestFiles.h"
+#include "Platform/FailedMounts.h"
 #include "Scan/FileScanner.h"
 #include "Support/JSON.h"
 
@@ -75,6 +76,7 @@ TEST_F(CopyEngineTest, CopiesEverythingAndProvesIt) {
     const auto openFilesAndThreads = [] {
         return QDir("/proc/self/fd").entryList().size() + 1000 * QDir("/proc/self/task").entryList().size();
     };
+    (void)FailedMounts::all();  // whose first question opens a file for good
     std::thread([] {}).join();  // sanitizers start a thread of their own with the first one
     const auto before = openFilesAndThreads();
     JobState job = newJob({HashAlgorithm::xxh64, HashAlgorithm::md5, HashAlgorithm::blake3});

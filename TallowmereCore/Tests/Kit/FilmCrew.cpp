@@ -266,7 +266,8 @@ QStringList FilmCrew::falseWords(Judge isBackedUp) {
     }
     if (queue().worstStatus() != TrafficLight::safe) return found;
     for (const QString& card : set.insertedCards())
-        if (!(set.*isBackedUp)(set.onCard(card)) && !isTakenOff(card)) found << u"the light is green for "_s + card;
+        if (!(set.*isBackedUp)(set.onCard(card)) && !isTakenOff(card))
+            found << u"the light is green for "_s + card;
     return found;
 }
 

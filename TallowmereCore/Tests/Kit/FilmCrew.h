@@ -15,11 +15,11 @@ public:
     void copyAll();       // after everything was connected
     qsizetype holdAll();  // the same, but each countdown is held: gives how many
     void acknowledgeAll();
-    void useDrives();  // for the active project, as far as they are connected
+    void useDrives();    // for the active project, as far as they are connected
     void takeOffRest();  // whatever Today offers to remove or to hide
     // Copies all cards and takes off the rest. Gives what still is to be done, on the next day at the latest.
     QString endInGreen();
-    void settle();     // until nothing happens by itself any more
+    void settle();  // until nothing happens by itself any more
 
     // Somebody knows that this card is not backed up, and nothing has happened with it since.
     bool isTakenOff(const QString& card) const;
