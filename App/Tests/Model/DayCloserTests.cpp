@@ -332,17 +332,19 @@ TEST_F(DayCloserTests, RemembersThatTheDayWasClosed) {
     EXPECT_TRUE(isClosed());
 }
 
-// It would keep every day of the week open, and be in all of their reports.
-TEST_F(DayCloserTests, ACardOfTheDayBeforeIsNamedOnce) {
+// Today's line names those that only lack a second copy. No report but its own day's has either.
+TEST_F(DayCloserTests, ACardOfADayBeforeThatNeedsItsCardIsAnException) {
     CardRecord before = card;
     before.id = QUuid::createUuid();
-    before.roll = "A000";
+    before.cardVolumeUUID = before.cardName = before.roll = before.fingerprint = "Z000";
     before.createdAt = currentDate() - std::chrono::hours(48);
     before.day = ShootDay::day(before.createdAt);
     before.copies.removeLast();
     queue.context->history->upsert(before);
     before.id = QUuid::createUuid();
-    before.roll = "Z000";
+    before.cardVolumeUUID = before.cardName = before.roll = before.fingerprint = "A000";
+    before.copies.clear();
+    before.status = CardStatus::partial;
     before.createdAt -= std::chrono::hours(48);
     before.day = ShootDay::day(before.createdAt);
     queue.context->history->upsert(before);
