@@ -187,7 +187,7 @@ VolumeInfo Set::volume(const Medium& medium) const {
 void Set::come(int index, bool atLaunch) {
     Medium& medium = media[index];
     medium.isInserted = true;
-    medium.sight = board->see(medium.uuid, medium.name);
+    medium.sight = board->see(VolumeInfo{.name = medium.name, .uuid = medium.uuid});
     if (atLaunch) return;
     known << Known{
         .card = medium.key(), .medium = index, .clips = {}, .isRead = false, .sight = medium.sight};
@@ -221,7 +221,7 @@ void Set::read(int index, bool atLaunch) {
             return board->insert(card, std::nullopt);
         }
     }
-    medium.sight = board->see(medium.uuid, medium.name, medium.sight);
+    medium.sight = board->see(volume, medium.sight);
     const QUuid project = context->projects->active()->id;
     PreparedCard prepared{.cardRoot = volume.mountPath, .scan = scan(medium), .projectID = project};
     CardPlan& plan = prepared.plan;
