@@ -136,6 +136,10 @@ TEST_F(ProvedVolumesTest, OfTwoNewDrivesTheFirstCountsAndCardsKeepTheirIDs) {
     EXPECT_TRUE(hasID(first));
     copyTo({first});
     EXPECT_TRUE(hasID(first));
+    VolumeInfo again = first;  // mounted at a second place
+    again.mountPath += u"/Film"_s;
+    mounted->set(again);
+    EXPECT_TRUE(hasID(first) && hasID(again));
 
     VolumeInfo cards[] = {mounted->connect({.name = u"C1"_s, .uuid = u"CARD"_s}),
                           mounted->connect({.name = u"C2"_s, .uuid = u"CARD"_s})};

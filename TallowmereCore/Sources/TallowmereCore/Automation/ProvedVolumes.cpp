@@ -23,6 +23,11 @@ QString keyOf(const VolumeInfo& volume) {
         .join(u'\n');
 }
 
+// It can be mounted at several places.
+bool isOneVolume(const VolumeInfo& a, const VolumeInfo& b) {
+    return a.mountPath == b.mountPath || (a.bsdName && a.bsdName == b.bsdName);
+}
+
 // Serial numbers that two of these volumes share, although each has a drive of its own.
 QSet<QString> sharedAtOnce(const QList<VolumeInfo>& volumes) {
     QSet<QString> shared;
@@ -124,7 +129,7 @@ QList<VolumeInfo> ProvedVolumes::prove(const QList<VolumeInfo>& mounted) {
     if (isAnyNew) history->noteSharedSerials(sharedAtOnce(volumes) | sharedInTurn(volumes, history->cards()));
     for (qsizetype i = 0; i < volumes.size(); ++i)
         for (qsizetype j = 0; j < i; ++j)
-            if (volumes[i].uuid && volumes[i].uuid == volumes[j].uuid)
+            if (volumes[i].uuid && volumes[i].uuid == volumes[j].uuid && !isOneVolume(volumes[i], volumes[j]))
                 decide(volumes[i], known[keys[i]], volumes[j], known[keys[j]]);
     for (qsizetype i = 0; i < volumes.size(); ++i)
         if (volumes[i].uuid && known[keys[i]].isAnother)
