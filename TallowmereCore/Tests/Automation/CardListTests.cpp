@@ -181,6 +181,46 @@ TEST_F(CardListTests, NamesACardOnceByItsRoll) {
     EXPECT_EQ(cards.first().standing.situation, CardSituation::holdsMore);
 }
 
+// A clock was ahead. When its date comes, nobody has to hide or to take off anything again.
+TEST_F(CardListTests, ACardThatIsDatedAheadCanBeHiddenAtOnce) {
+    CardRecord record = copied("AHEAD", 1);
+    change(record, [](CardRecord& card) {
+        card.day = day(0);
+        card.status = CardStatus::failed;
+        card.copies.clear();
+    });
+    const QList<KnownCard> cards = queue.controller.cards().today();
+    ASSERT_EQ(names(cards), QStringList("AHEAD"));
+    EXPECT_TRUE(cards.first().canBeHidden);
+    queue.controller.hide({record.id});
+    EXPECT_EQ(today() + line(), QStringList());
+    EXPECT_EQ(atEnd(), QStringList("AHEAD")) << "the last sentence of a day leaves no card out";
+
+    history.seen.takeOff(pulled("PULLED", 0, {"1.mov"}).id, day(-3));
+    copied("TODAY", 0);
+    EXPECT_NE(light(), TrafficLight::safe);
+    pulled("NEXT", 0, {"2.mov"});
+    EXPECT_EQ(history.seen.cards().first().day, day(0));
+}
+
+// The program runs for days, and the camera has formatted the card meanwhile.
+TEST_F(CardListTests, AStoppedCopyCanBeHiddenWhileTheQueueStillHasIt) {
+    const CardRecord record = copied("A001", 1);
+    change(record, [](CardRecord& card) { card.status = CardStatus::failed; });
+    CardBoard board(queue.context, {});
+    const CardStandings standings(board);
+    const auto item = std::make_shared<CardItem>(u"/media/A001"_s, std::nullopt);
+    item->change([&](CardState& card) {
+        card.stage = PipelineStage::failed;
+        card.result = PipelineResult{.record = *history.record(record.id)};
+    });
+    board.insert(item, std::nullopt);
+    const auto canBeHidden = [&] { return CardList(board, standings).today().first().canBeHidden; };
+    EXPECT_FALSE(canBeHidden()) << "it is in its reader";
+    board.notes(item).isMounted = false;
+    EXPECT_TRUE(canBeHidden());
+}
+
 // Two cards of one batch have the same volume UUID.
 TEST_F(CardListTests, TheTwinOfACardSettlesNothing) {
     pulled("CARD", 0, {"1.mov"});

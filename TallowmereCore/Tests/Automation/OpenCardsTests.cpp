@@ -62,6 +62,7 @@ struct Known {
     bool isRead = true;
     QUuid sight = {};                  // while nobody has read it
     std::optional<int> hiddenOn = {};  // taken off the list, when so many drives had it
+    bool hasRecord = false;            // a copy of all this has begun
 };
 
 class Set {
@@ -130,6 +131,7 @@ private:
     QList<Known> known;
     int clips = 0;
     int rolls = 0;
+    bool wasSetBack = false;  // the clock
 };
 
 void Set::open() {
@@ -218,6 +220,11 @@ void Set::read(int index, bool atLaunch) {
                 state.stage = PipelineStage::cancelled;
             });
             medium.item = card;
+            // It is what somebody has left out, and whatever was unread and had its id.
+            known.removeIf([&](const Known& one) {
+                return one.card == medium.key() && !one.isRead &&
+                       (one.medium == index || !media[one.medium].isInserted);
+            });
             return board->insert(card, std::nullopt);
         }
     }
@@ -301,6 +308,11 @@ void Set::begin(Medium& medium) {
         record.furtherDays = record.furtherDays.value_or(QList<QString>()) << today();
     context->history->upsertKeepingUserEdits(record);
     medium.item->change([](CardState& state) { state.stage = PipelineStage::copying; });
+    for (Known& one : known) {
+        if (!one.isRead || &media[one.medium] != &medium || one.clips != medium.content()) continue;
+        one.hasRecord = true;
+        one.hiddenOn.reset();
+    }
 }
 
 // Nothing lies whole on a drive when the copy was stopped.
@@ -457,6 +469,7 @@ QString Set::step() {
             return drive.name + (drive.isConnected ? u" comes"_s : u" goes"_s);
         case 19: {
             const auto by = random(2) == 0 ? 1h * (random(49) - 24) : 24h * (random(10) - 2);
+            wasSetBack = wasSetBack || by < 0h;
             TestClock::move(by);
             return u"the clock moves by %1 hours"_s.arg(by / 1h);
         }
@@ -515,19 +528,25 @@ void Set::noteRead(int index) {
     const Medium& medium = media[index];
     const QSet<int> content = medium.content();
     std::optional<int> hiddenOn;
+    bool hasRecord = false;
     known.removeIf([&](const Known& before) {
         if (before.card != medium.key()) return false;
         if (before.medium != index && media[before.medium].isInserted) return false;
         if (!before.isRead) return medium.uuid || before.sight == medium.sight;
         if (!before.clips.intersects(content)) return false;
         // Somebody has hidden its copies or left a drive's clips out, and nothing has come onto it since.
-        if (before.hiddenOn && (medium.isDrive || drivesWith(before.clips) > 0) &&
-            before.clips.contains(content))
+        if (before.clips.contains(content) && (medium.isDrive || before.hasRecord)) {
             hiddenOn = before.hiddenOn;
+            hasRecord = before.hasRecord;
+        }
         return true;
     });
     if (!content.isEmpty())
-        known << Known{.card = medium.key(), .medium = index, .clips = content, .hiddenOn = hiddenOn};
+        known << Known{.card = medium.key(),
+                       .medium = index,
+                       .clips = content,
+                       .hiddenOn = hiddenOn,
+                       .hasRecord = hasRecord};
 }
 
 bool Set::isNamedBy(const Known& known, const KnownCard& card) const {
@@ -599,15 +618,17 @@ void Set::tidy() {
     hideLine();
 }
 
-// On the next day at the latest. Where a copy has notices in another project, it is finished there.
+// On the next day at the latest. Where the clock was set back, that day may have been today before.
 QString Set::endsGreen() {
     media[0].clips[u"LAST.mov"_s] = ++clips;  // without any card, the light is off
     tidy();
-    if (cards->light() == TrafficLight::safe) return {};
-    TestClock::move(24h);
-    for (const Project& project : context->projects->projects()) {
-        context->projects->setActive(project.id);
-        tidy();
+    for (int day = 0; day < (wasSetBack ? 2 : 1) && cards->light() != TrafficLight::safe; ++day) {
+        TestClock::move(24h);
+        // A copy with notices in another project is finished there.
+        for (const Project& project : context->projects->projects()) {
+            context->projects->setActive(project.id);
+            tidy();
+        }
     }
     return cards->light() == TrafficLight::safe ? QString() : u"The light does not get green"_s;
 }
@@ -637,7 +658,7 @@ QString Set::state() const {
             sight.isTakenOff() ? u", taken off"_s : QString());
     for (const KnownCard& card : cards->today())
         lines << u"row %1: situation %2%3%4"_s.arg(card.name(), QString::number(int(card.standing.situation)),
-                                                   card.isEarlier ? u", earlier"_s : QString(),
+                                                   card.canBeHidden ? u", can be hidden"_s : QString(),
                                                    card.item ? u", in the queue"_s : QString());
     for (const CardRecord& record : cards->inOneLine()) lines << u"line "_s + record.roll;
     return lines.join(u'\n');
