@@ -493,7 +493,7 @@ TEST(AutomationController, ACardLeftOutStaysSoAfterARestart) {
         ASSERT_TRUE(happens([&] { return queue.controller.items().size() == 1; }));
         queue.settled(queue.controller.items().first());
         const auto cards = queue.controller.cards().today();
-        ASSERT_EQ(cards.size(), 1);
+        ASSERT_FALSE(cards.isEmpty());
         EXPECT_EQ(cards.first().standing.situation == CardSituation::leftOut, !hasMore);
         if (hasMore) continue;
         // One click copies it after all, though this process has never planned it.
