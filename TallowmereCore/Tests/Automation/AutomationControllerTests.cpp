@@ -905,8 +905,11 @@ TEST(AutomationController, ACopyDoesNotWaitForALookAtChangedFiles) {
         std::this_thread::sleep_for(300ms);
         return isLooking();
     };
-    queue.controller.recheckBackups(0);
-    ASSERT_TRUE(happens([&] { return isLooking() && staysSo(); }));
+    // The question itself may have been in the way of the look that it asks for.
+    ASSERT_TRUE(happens([&] {
+        queue.controller.recheckBackups(0);
+        return isLooking() && staysSo();
+    }));
     const auto card = queue.add({.name = u"A002"_s});
     queue.controller.startNow(card);
     ASSERT_TRUE(happens([&] { return queue.isCopying(card); }));
