@@ -102,12 +102,12 @@ TEST_F(EditHandoverTest, BringsTheClipsOfACardThatGoesOnOnce) {
     day.records[0].laterClips = {{"NEW.MOV", day.day}};
     day.reports[0].clips << CardReport::Clip{.meta = {.name = "NEW", .path = "NEW.MOV"}};
     day.proxyFolders[day.records[0].id] = folder.path("proxies");
-    TestFiles::make(folder.path("proxies"), {{"A001C001.mov", 5}, {"NEW.mov", 5}});
+    TestFiles::make(folder.path("proxies"), {{"A001C001_proxy.mov", 5}, {"NEW_proxy.mov", 5}});
     day.records[1].copies[0].rollPath = folder.path("away");  // it has nothing new
     const auto result = make();
     EXPECT_EQ(result.clips, 1);
     EXPECT_TRUE(result.leftOut.isEmpty());
-    EXPECT_EQ(TestFiles::listing(result.folder + "/Proxys/A001").keys(), QStringList{"NEW.mov"});
+    EXPECT_EQ(TestFiles::listing(result.folder + "/Proxys/A001").keys(), QStringList{"NEW_proxy.mov"});
     for (const char* list : {"Avid.ale", "Premiere_FCP7.xml", "Resolve.csv", "Clipliste.csv"}) {
         EXPECT_TRUE(text(result, list).contains("NEW")) << list;
         EXPECT_FALSE(text(result, list).contains("C001")) << list;

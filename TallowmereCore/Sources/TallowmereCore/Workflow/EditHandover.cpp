@@ -13,6 +13,7 @@
 #include "Planning/DestinationPicker.h"
 #include "Platform/Mounts.h"
 #include "Projects/FolderTemplate.h"
+#include "Proxies/ProxyMaker.h"
 #include "Reports/LocalReports.h"
 #include "Reports/MetadataExport.h"
 #include "Reports/ReportWriter.h"
@@ -300,11 +301,11 @@ private:
             if (record.id != report.recordID || !record.laterClips) continue;
             const auto names = ClipFileNames::of(CardListing::clipsOf(record));
             for (auto name = names.begin(); name != names.end(); ++name)
-                (isOfOtherDay(report, name.key()) ? others : ofDay) << *name;
+                (isOfOtherDay(report, name.key()) ? others : ofDay)
+                    << Paths::name(ProxyMaker::proxyFile(*name, {}));
         }
         others -= ofDay;
-        proxies.removeIf(
-            [&](const QString& proxy) { return others.contains(QFileInfo(proxy).completeBaseName()); });
+        proxies.removeIf([&](const QString& proxy) { return others.contains(proxy); });
     }
 
     QString proxiesOf(const CardReport& report) const {
