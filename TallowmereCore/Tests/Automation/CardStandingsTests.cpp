@@ -4,6 +4,7 @@
 
 #include "Cards/ShootDay.h"
 #include "History/FileDates.h"
+#include "Kit/Eventually.h"
 #include "Kit/TestQueue.h"
 #include "Support/IssueCode.h"
 
@@ -116,6 +117,17 @@ TEST_F(CardStandingsTests, ALaterCopyOfTheCardHasToBeWhole) {
     EXPECT_EQ(of(second), CardSituation::incomplete);
     second = copied({"1.mov", "2.mov"}, "A002");
     EXPECT_EQ(of(second), CardSituation::safe);
+}
+
+TEST_F(CardStandingsTests, AFurtherCopyForAnotherProjectLeavesTheFirstAsItIs) {
+    CardRecord record = copied({"1.mov"});
+    record.fingerprint = "f";
+    history.upsert(record);
+    const CardItemPtr card = queue.add({.name = "CARD"});  // has the same, and a record of its own
+    queue.controller.startNow(card);
+    ASSERT_TRUE(happens([&] { return queue.isCopying(card); }));
+    EXPECT_EQ(of(record), CardSituation::safe);
+    queue.finish(card, CardStatus::verified);
 }
 
 // As before the program was started again, when the queue still knew how its copy had ended.

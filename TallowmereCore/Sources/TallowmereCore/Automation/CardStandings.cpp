@@ -95,8 +95,11 @@ CardStanding standingOf(const CardSight& sight) {
 }
 
 CardItemPtr CardStandings::copying(const CardRecord& record) const {
-    const CardItemPtr item = board.itemOf(record);
-    return item && item->state().isRunning() ? item : nullptr;
+    for (const CardItemPtr& item : board.items()) {
+        const CardState& card = item->state();
+        if (card.isRunning() && card.prepared && card.prepared->plan.recordID == record.id) return item;
+    }
+    return nullptr;
 }
 
 CardStanding CardStandings::of(const CardRecord& record) const {
