@@ -239,7 +239,7 @@ void JSONStore::acceptLoss() {
     lostPaths.clear();
 }
 
-bool JSONStore::isAccepted(const QString& path) {
+bool JSONStore::takeAccepted(const QString& path) {
     const std::lock_guard guard(keepLock);
     return acceptedPaths.remove(cleanPath(path));
 }

@@ -72,7 +72,7 @@ void SaveProblems::report(const QString& path, const std::exception& error) {
 void SaveProblems::clear(const QString& path) {
     {
         const std::lock_guard guard(lock);
-        if (problems.remove(path) == 0 && !JSONStore::isAccepted(path)) return;
+        if (problems.remove(path) == 0 && !JSONStore::takeAccepted(path)) return;
     }
     JSONStore::noteUnsaved(path, false);
     AppLog::write(u"Saved %1 after all"_s.arg(path));
