@@ -96,10 +96,10 @@ int main(int argc, char** argv) {
     measure("read during the save", [&] { history->record(id); });
     saving.join();
     for (int i = 0; i < 2; ++i) {
-        measure("all rows with their later backups", [&] {
+        measure("all rows with their other backups", [&] {
             int found = 0;
             for (const CardRecord& card : history->cards()) found += history->backupOf(card).has_value();
-            if (found == 0) std::puts("no later backup?");
+            if (found == 0) std::puts("no other backup?");
         });
     }
     const QList<CardRecord> cards = history->cards();

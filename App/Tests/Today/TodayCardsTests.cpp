@@ -7,7 +7,7 @@
 namespace {
 
 const QUuid project = QUuid::createUuid();
-const QString today = ShootDay::day(currentDate(), QTimeZone::systemTimeZone());
+const QString today = ShootDay::today();
 
 KnownCard queued(const QString& roll, PipelineStage stage, CardKind kind = CardKind::video) {
     const auto item = std::make_shared<CardItem>(u"/media/"_s + roll, std::nullopt);

@@ -14,9 +14,7 @@ namespace {
 // Cards of several days, as the files of the application remember them.
 class CardListTests : public testing::Test {
 protected:
-    static QString day(int daysAgo) {
-        return ShootDay::day(currentDate() - 24h * daysAgo, QTimeZone::systemTimeZone());
-    }
+    static QString day(int daysAgo) { return ShootDay::day(currentDate() - 24h * daysAgo); }
     static std::pair<QMap<QString, quint64>, QString> listing(const QStringList& clips) {
         QMap<QString, quint64> files;
         QMap<QString, qint64> dates;

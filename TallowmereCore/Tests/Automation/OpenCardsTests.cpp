@@ -251,7 +251,7 @@ void Set::read(int index, bool atLaunch) {
     plan.roll = plan.previous ? plan.previous->roll : u"%1_%2"_s.arg(medium.name).arg(++rolls);
     // Now and then, a camera's clock is wrong.
     const auto wrong = random(8) == 0 ? 24h * (random(7) - 3) : 0h;
-    plan.day = ShootDay::day(currentDate() + wrong, QTimeZone::systemTimeZone());
+    plan.day = ShootDay::day(currentDate() + wrong);
     card->change([&](CardState& state) {
         state.volume = volume;
         state.sight = medium.sight;

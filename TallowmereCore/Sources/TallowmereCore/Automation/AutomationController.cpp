@@ -53,7 +53,7 @@ struct AutomationController::Private {
         History& history = *board.context->history;
         if (history.data().keepsOpen) return;
         const Date before = board.context->clock->now() - std::chrono::hours(24 * 7);
-        const QString day = ShootDay::day(before, QTimeZone::systemTimeZone());
+        const QString day = ShootDay::day(before);
         const auto active = board.context->projects->active();
         QList<QUuid> old;
         for (const CardRecord& card : history.open()) {

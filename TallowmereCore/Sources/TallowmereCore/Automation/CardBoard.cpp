@@ -6,11 +6,14 @@
 
 namespace {
 
-CardSight sightOf(const VolumeInfo& volume, const QList<ScannedFile>& files, const QUuid& id) {
+CardSight sightOf(const VolumeInfo& volume, const QList<ScannedFile>& files, const QUuid& id,
+                  const Clock& clock) {
     const ScanResult scan{.files = files};
     return {.id = id,
             .volumeUUID = volume.uuid,
             .name = volume.name,
+            .day = ShootDay::today(clock),
+            .seenAt = clock.now(),
             .isRead = true,
             .files = scan.sizes(),
             .fileDates = FileDates::pack(FileDates::of(scan)),
@@ -116,9 +119,7 @@ QString CardBoard::today() const {
 }
 
 QUuid CardBoard::see(const VolumeInfo& volume, const QUuid& id) {
-    CardSight sight = sightOf(volume, {}, id.isNull() ? QUuid::createUuid() : id);
-    sight.day = today();
-    sight.seenAt = context->clock->now();
+    CardSight sight = sightOf(volume, {}, id.isNull() ? QUuid::createUuid() : id, *context->clock);
     sight.isRead = false;
     context->history->seen.see(sight);
     return sight.id;
@@ -126,9 +127,7 @@ QUuid CardBoard::see(const VolumeInfo& volume, const QUuid& id) {
 
 QUuid CardBoard::see(const VolumeInfo& drive, const QList<ScannedFile>& clips, const QUuid& id) {
     SeenCards& seen = context->history->seen;
-    CardSight sight = sightOf(drive, clips, id.isNull() ? QUuid::createUuid() : id);
-    sight.day = today();
-    sight.seenAt = context->clock->now();
+    CardSight sight = sightOf(drive, clips, id.isNull() ? QUuid::createUuid() : id, *context->clock);
     sight.isDrive = true;
     for (const CardSight& known : seen.cards())
         if (sight.volumeUUID && known.volumeUUID == sight.volumeUUID && known.wasLeftOut() &&
@@ -155,9 +154,7 @@ void CardBoard::noteContent(const CardItemPtr& card) {
     const PreparedCard& prepared = *state.prepared;
     const CardPlan& plan = prepared.plan;
     CardSight sight = sightOf(state.volume.value_or(VolumeInfo{.name = state.volumeName()}),
-                              prepared.scan.files, state.sight.value_or(state.id));
-    sight.day = today();
-    sight.seenAt = context->clock->now();
+                              prepared.scan.files, state.sight.value_or(state.id), *context->clock);
     sight.isRead = prepared.scan.unreadable.isEmpty();
     sight.fingerprint = plan.fingerprint;
     sight.projectID = prepared.projectID;

@@ -27,8 +27,8 @@ struct CardComparison {
                            const CardRecord& backup);
 
     // Whether a clip, a photo or a recording of one listing is in the other, with its name, size and date.
-    // Small files do not tell whose they are, unless a listing has nothing else: its clips may be of a kind
-    // that nobody here knows.
+    // Small files do not tell whose they are, unless neither listing has anything else: the clips may be of
+    // a kind that nobody here knows.
     struct Listing {
         const QMap<QString, quint64>& files;
         const std::optional<QString>& dates;

@@ -10,7 +10,6 @@
 
 #include "Cards/ClipFileNames.h"
 #include "Cards/MediaTypes.h"
-#include "Files/AppPaths.h"
 #include "Files/WholeFile.h"
 #include "MediaHelper/MediaFormats.h"
 #include "Metadata/MediaHelper.h"
