@@ -203,7 +203,7 @@ void Set::read(int index, bool atLaunch) {
         if (medium.clips.isEmpty())
             seen.settle(medium.sight);
         else
-            board->see(volume, scan(medium).files, medium.sight);
+            medium.sight = board->see(volume, scan(medium).files, medium.sight);
         return noteRead(index);
     }
     const auto card = std::make_shared<CardItem>(volume.mountPath, std::nullopt);
