@@ -3,12 +3,17 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
+#include <future>
 
+#include "Kit/Eventually.h"
+#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
 #include "Volumes/PhysicalIdentity.h"
 
 namespace {
+
+using namespace std::chrono_literals;
 
 class ProvedVolumesTest : public testing::Test {
 protected:
@@ -145,6 +150,28 @@ TEST_F(ProvedVolumesTest, OfTwoNewDrivesTheFirstCountsAndCardsKeepTheirIDs) {
                           mounted->connect({.name = u"C2"_s, .uuid = u"CARD"_s})};
     for (const VolumeInfo& card : cards) shoot(card);
     for (const VolumeInfo& card : cards) EXPECT_TRUE(hasID(card));
+}
+
+TEST_F(ProvedVolumesTest, ADriveThatHangsKeepsNobodyFromAnotherOne) {
+    NEEDS_DISKS();
+    const VolumeInfo film = mounted->connect({.name = u"FILM"_s});
+    EXPECT_TRUE(hasID(film));
+    TestDrive disk({.faulty = true});
+    VolumeInfo hanging = mounted->connect({.name = u"HANGING"_s});
+    disconnect(hanging);
+    hanging.mountPath = disk.path();
+    mounted->set(hanging);
+    copyTo({hanging});
+    disk.eject();
+    disk.connect();  // what lies there has to be read again
+    disk.faults().strike(Fault::Hang, Transfer::Read);
+    auto all = std::async(std::launch::async, [&] { return volumes->mountedVolumes(); });
+    EXPECT_TRUE(disk.faults().waitUntilStruck());
+    EXPECT_TRUE(volumes->info(film.mountPath));
+    EXPECT_EQ(all.wait_for(0s), std::future_status::timeout) << "it had to wait, too";
+    EXPECT_EQ(all.get(), QList{film});
+    disk.faults().heal();
+    EXPECT_TRUE(happens([&] { return volumes->info(hanging.mountPath).has_value(); }));
 }
 
 TEST_F(ProvedVolumesTest, AStoppedCopyProvesItsDriveAndASilentDiskIsLeftOut) {

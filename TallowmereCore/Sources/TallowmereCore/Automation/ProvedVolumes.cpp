@@ -2,6 +2,7 @@
 
 #include <QFile>
 #include <filesystem>
+#include <future>
 
 #include "MHL/OwnCopies.h"
 #include "Planning/DestinationPicker.h"
@@ -111,18 +112,19 @@ std::optional<VolumeInfo> ProvedVolumes::proved(const std::optional<VolumeInfo>&
 }
 
 QList<VolumeInfo> ProvedVolumes::prove(const QList<VolumeInfo>& mounted) {
+    const auto found = lookAtNew(mounted);
     const std::lock_guard guard(lock);
+    bool isAnyNew = false;
+    for (const auto& [key, look] : found) {
+        if (known.contains(key)) continue;
+        known.insert(key, look)->arrival = known.size();
+        isAnyNew = true;
+    }
     QList<VolumeInfo> volumes;
     QStringList keys;
-    bool isAnyNew = false;
     for (const VolumeInfo& volume : mounted) {
         const QString key = volume.uuid ? keyOf(volume) : QString();
-        if (volume.uuid && !known.contains(key)) {
-            const auto found = look(volume, key);
-            if (!found) continue;
-            known[key] = *found;
-            isAnyNew = true;
-        }
+        if (volume.uuid && !known.contains(key)) continue;
         volumes << volume;
         keys << key;
     }
@@ -137,9 +139,26 @@ QList<VolumeInfo> ProvedVolumes::prove(const QList<VolumeInfo>& mounted) {
     return volumes;
 }
 
-std::optional<ProvedVolumes::Known> ProvedVolumes::look(const VolumeInfo& volume, const QString& key) {
-    Known found{.arrival = known.size()};
-    const Traces traces = tracesOf(volume);
+// At all of them at once: nobody waits for one after the other, or for the lock while one hangs.
+QList<std::pair<QString, ProvedVolumes::Known>> ProvedVolumes::lookAtNew(const QList<VolumeInfo>& mounted) {
+    std::vector<std::pair<QString, std::future<std::optional<Known>>>> looks;
+    {
+        const std::lock_guard guard(lock);
+        for (const VolumeInfo& volume : mounted) {
+            const QString key = volume.uuid ? keyOf(volume) : QString();
+            if (volume.uuid && !known.contains(key))
+                looks.emplace_back(key, std::async(std::launch::async, look, volume, key, tracesOf(volume)));
+        }
+    }
+    QList<std::pair<QString, Known>> found;
+    for (auto& [key, answer] : looks)
+        if (const auto look = answer.get()) found.emplace_back(key, *look);
+    return found;
+}
+
+std::optional<ProvedVolumes::Known> ProvedVolumes::look(const VolumeInfo& volume, const QString& key,
+                                                        const Traces& traces) {
+    Known found;
     if (traces.identities.isEmpty()) return found;
     static TimedProbe<Proof> probe(lookMemory);
     const auto proof = probe.ask(key, lookPatience, [volume, traces] { return find(volume, traces); });

@@ -42,7 +42,8 @@ private:
 
     std::optional<VolumeInfo> proved(const std::optional<VolumeInfo>& volume);
     QList<VolumeInfo> prove(const QList<VolumeInfo>& mounted);
-    std::optional<Known> look(const VolumeInfo& volume, const QString& key);
+    QList<std::pair<QString, Known>> lookAtNew(const QList<VolumeInfo>& mounted);
+    static std::optional<Known> look(const VolumeInfo& volume, const QString& key, const Traces& traces);
     Traces tracesOf(const VolumeInfo& volume);
     static std::optional<Proof> find(const VolumeInfo& volume, const Traces& traces);
     void decide(const VolumeInfo& a, Known& knownA, const VolumeInfo& b, Known& knownB);
@@ -51,7 +52,7 @@ private:
     const std::shared_ptr<History> history;
     const std::shared_ptr<JobStore> jobs;
 
-    std::mutex lock;                              // guards what follows, also while a disk is looked at
+    std::mutex lock;                              // guards what follows
     QHash<QString, Known> known;                  // by the medium and its place
     QHash<QUuid, QList<DestinationState>> begun;  // where jobs were to copy, without their files
 };
