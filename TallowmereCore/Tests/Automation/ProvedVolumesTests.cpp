@@ -8,6 +8,7 @@
 #include "Kit/Eventually.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
+#include "Kit/TestHashLists.h"
 #include "Kit/TestQueue.h"
 #include "Volumes/PhysicalIdentity.h"
 
@@ -119,6 +120,27 @@ TEST_F(ProvedVolumesTest, AnEmptiedDriveIsToldByItsDisk) {
         EXPECT_EQ(hasID(disk), entry.isTheirs) << entry.what;
         disconnect(disk);
     }
+}
+
+// Drives of one batch go to several computers.
+TEST_F(ProvedVolumesTest, ATwinWithCopiesOfAnotherComputerIsAnotherDisk) {
+    const VolumeInfo drive = mounted->connect({.name = u"FILM_B"_s, .uuid = u"ID"_s});
+    copyTo({drive});
+    disconnect(drive);
+    const VolumeInfo twin = mounted->connect({.name = u"FILM_X"_s, .uuid = u"ID"_s});
+    const TestFile clip{.path = "C1.MXF", .size = 4};
+    TestFiles::make(twin.mountPath + u"/Other/B001"_s, {clip});
+    TestHashLists::write(twin.mountPath + u"/Other/B001"_s, {clip});
+    EXPECT_FALSE(hasID(twin));
+    disconnect(twin);
+
+    // Their copies were moved on the drive itself, whose table nobody knows.
+    ASSERT_TRUE(QDir(drive.mountPath + u"/Film"_s).removeRecursively());
+    const VolumeInfo moved =
+        mounted->connect({.name = u"MOVED"_s, .uuid = u"ID"_s, .tableID = u"ID"_s, .serial = u"DOCK"_s});
+    TestFiles::make(moved.mountPath + u"/Archive/A001"_s, {clip});
+    TestHashLists::write(moved.mountPath + u"/Archive/A001"_s, {clip});
+    EXPECT_TRUE(hasID(moved));
 }
 
 TEST_F(ProvedVolumesTest, OfTwoCopiesTheOneWithOurFoldersCounts) {

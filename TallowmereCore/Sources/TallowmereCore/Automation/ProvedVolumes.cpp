@@ -213,16 +213,18 @@ std::optional<ProvedVolumes::Proof> ProvedVolumes::find(const VolumeInfo& volume
     }
     // A copy on a disk image counts for the drive that holds the image.
     const QString drive = Preflight::physicalKey(volume, {});
-    bool isAnother = false;
+    bool hasOtherTable = false, hasOtherSerial = false;
     for (const QString& before : traces.identities)
         for (const QString& now : {volume.physicalIdentity, drive}) {
-            auto isTheirs = PhysicalIdentity::haveSameTable(now, before, *volume.uuid);
-            if (!isTheirs) isTheirs = PhysicalIdentity::haveSameSerial(now, before);
+            const auto isTable = PhysicalIdentity::haveSameTable(now, before, *volume.uuid);
+            const auto isTheirs = isTable ? isTable : PhysicalIdentity::haveSameSerial(now, before);
             if (isTheirs.value_or(false)) return Proof::likely;
-            isAnother |= isTheirs.has_value();
+            (isTable ? hasOtherTable : hasOtherSerial) |= isTheirs.has_value();
         }
+    // Copies on another disk of the batch are those of another computer.
+    if (hasOtherTable) return Proof::none;
     if (OwnCopies::areOn(volume.mountPath)) return Proof::likely;
-    if (isAnother) return Proof::none;
+    if (hasOtherSerial) return Proof::none;
     const CardAnswer answer = quickCardCheck(volume.mountPath, false);
     if (answer == CardAnswer::none) return std::nullopt;
     return answer == CardAnswer::card ? Proof::none : Proof::likely;
