@@ -21,6 +21,7 @@
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 #include "Kit/TestProduction.h"
+#include "Kit/TestQueue.h"
 #include "Platform/DriveReader.h"
 #include "Reports/DayClose.h"
 #include "Reports/LocalReports.h"
@@ -301,6 +302,16 @@ TEST_F(CardPipelineTests, ACardThatIsPulledTakesNothingFromItsEarlierCopies) {
 }
 
 // The plan may be hours old. Cards of one camera have the same name, and so the same mount point.
+TEST_F(CardPipelineTests, WhatIsLeftOfAPulledCardIsNoEmptyCard) {
+    TestQueue queue;
+    const VolumeInfo card = queue.volumes->connect({.name = u"A001"_s});
+    CardPipeline pipeline(queue.context);
+    const auto prepare = [&] { return pipeline.prepare(card.mountPath, card, queue.project.id, {}); };
+    EXPECT_TRUE(prepare().scan.files.isEmpty());
+    queue.volumes->remove(card.mountPath);
+    EXPECT_THROW(prepare(), TMError);
+}
+
 TEST_F(CardPipelineTests, AnotherCardInThePlaceOfThePlannedOneIsNotCopied) {
     NEEDS_DISKS();
     TestDrive card({.name = "A001"}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});

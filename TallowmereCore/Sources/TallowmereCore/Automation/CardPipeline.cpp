@@ -220,8 +220,15 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
 
     PreparedCard card{.cardVolume = cardVolume, .cardRoot = cardRoot, .projectID = projectID};
     card.scan = scanCard(cardRoot, patience, cancel.get());
-    if (cardVolume && cardVolume->mountPath == cardRoot)
+    if (cardVolume && cardVolume->mountPath == cardRoot) {
+        // The folder where a card was mounted can outlive it, and looks like an empty card.
+        if (MediaTypes::areOfEmptyCard(card.scan.sizes())) {
+            const auto now = context->volumes->info(cardRoot);
+            if (!now || now->writtenUUID() != cardVolume->writtenUUID())
+                throw TMError::io(u"read "_s + cardRoot, ENODEV);
+        }
         CopiesOnDisk::leaveOut(card.scan, *context->history, cardVolume->uuid);
+    }
     const QList<VolumeInfo> mounted = context->volumes->mountedVolumes();
     card.destinations = context->mountedDestinations(*project, mounted);
     QList<QString> roots;
