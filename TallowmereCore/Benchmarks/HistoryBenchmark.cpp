@@ -102,6 +102,10 @@ int main(int argc, char** argv) {
             if (found == 0) std::puts("no other backup?");
         });
     }
+    for (int i = 0; i < 3; ++i) {
+        history->modify(id, [i](CardRecord& card) { card.notes = QString::number(i); });
+        measure("which cards are open, after one change", [&] { history->open(); });
+    }
     const QList<CardRecord> cards = history->cards();
     for (const char* query : {"", "a123 c0077", "c0499_261231", "nothing has this"}) {
         measure(query, [&] {

@@ -487,7 +487,7 @@ TEST(AutomationController, ACardLeftOutStaysSoAfterARestart) {
                                           .seenAt = currentDate(),
                                           .fate = CardFate::leftOut,
                                           .isRead = true,
-                                          .files = {{"A001_C001.braw", 4}},
+                                          .files = {{"clip", 1000}},
                                           .usedBytes = hasMore ? 31'000'000'000 : 32'000'000'000});
         queue.controller.start(true);
         ASSERT_TRUE(happens([&] { return queue.controller.items().size() == 1; }));

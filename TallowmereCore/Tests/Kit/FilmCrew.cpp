@@ -163,6 +163,8 @@ QString FilmCrew::endInGreen() {
         copyAll();
         settle();
         queue().startAll();  // those that a lost copy was found of only now
+        for (const CardItemPtr& item : QList(queue().items()))
+            if (queue().standings().of(item).situation == CardSituation::found) queue().copyAnyway(item);
         settle();
         acknowledgeAll();
         takeOffRest();
