@@ -110,7 +110,12 @@ void CardArrival::mounted(const DiskInfo& disk) {
 
 void CardArrival::look(const DiskInfo& disk, bool atLaunch) {
     if (!TestProfile::covers(*disk.mountPath)) return;
-    noteUnread(disk);  // it may go before the look is over
+    // It may go before the look is over. What was there at launch is only a matter of concern if it was one
+    // before.
+    const auto isOfDisk = [&](const CardSight& sight) {
+        return sight.volumeUUID == disk.volumeUUID && (sight.volumeUUID || sight.name == nameOf(disk));
+    };
+    if (!atLaunch || std::ranges::any_of(board.context->history->seen.cards(), isOfDisk)) noteUnread(disk);
     inBackground(
         &board,
         [context = board.context, disk, atLaunch, backupDrives = watcher.protectedVolumes()] {
@@ -223,6 +228,7 @@ void CardArrival::noteDrive(const DiskInfo& disk) {
     endSilence(device);
     drivePaths << *disk.mountPath;
     board.context->history->seen.settle(device.sight);
+    board.announce();  // from now on, it can be chosen for backups
 }
 
 bool CardArrival::isKnownDrive(const DiskInfo& disk) const {
