@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QFile>
 #include <future>
 
@@ -562,6 +563,35 @@ TEST(AutomationController, ACardPulledFromItsCopyComesBack) {
         if (!isBackAtOnce) insert(2);
         EXPECT_TRUE(happens([&] { return items() == 2; }, 10s)) << isBackAtOnce;
     }
+}
+
+// Cards of one batch have one id, and often one name.
+TEST(AutomationController, OffersNoCopyOfAPulledCardWhenItsTwinIsThere) {
+    NEEDS_DISKS();
+    FakeDisks disks;
+    TestQueue queue;
+    const QString place = u"/media/test-%1/UNTITLED"_s.arg(QCoreApplication::applicationPid());
+    TestFiles::write(place + "/A001_C001.braw", "film");
+    const auto end = qScopeGuard([&] { QDir(place + "/..").removeRecursively(); });
+    queue.volumes->set({.mountPath = place,
+                        .name = "UNTITLED",
+                        .uuid = "CARD",
+                        .fileSystem = "exfat",
+                        .physicalIdentity = "CARD",
+                        .capacity = 256'000'000'000,
+                        .available = 128'000'000'000});
+    queue.controller.start(true);
+    const auto insert = [&](quint64 medium) {
+        disks.add({.name = "sdb1", .medium = medium, .volumeUUID = "CARD", .mountPath = place});
+        return happens([&] { return queue.controller.items().size() == qsizetype(medium); });
+    };
+    ASSERT_TRUE(insert(1));
+    const CardItemPtr first = queue.settled(queue.controller.items().first());
+    queue.controller.cancel(first, false);
+    EXPECT_EQ(queue.controller.leftOut(*first->state().sight), first);
+    disks.remove("sdb1");
+    ASSERT_TRUE(insert(2));
+    EXPECT_FALSE(queue.controller.leftOut(*first->state().sight));
 }
 
 TEST(AutomationController, TakesADriveInThePlaceOfACardThatHasGone) {

@@ -69,9 +69,10 @@ CardItemPtr CardBoard::itemOf(const CardRecord& record) const {
 }
 
 CardItemPtr CardBoard::leftOut(const QUuid& sight) const {
+    // Where one was pulled, its twin may be by now.
     for (const CardItemPtr& item : cards)
         if (item->state().sight == sight && item->state().stage == PipelineStage::cancelled &&
-            isMounted(item))
+            isMounted(item) && !notesByID.value(item->id()).wasPulled)
             return item;
     return nullptr;
 }
