@@ -62,21 +62,27 @@ Maintenance::Maintenance(AutomationController& controller, DriveList& drives, co
 
 std::optional<LText> Maintenance::openCards() const {
     const ProjectStore& projects = *controller.context()->projects;
-    QList<CardRecord> lacking = controller.cards().inOneLine(), losing = lacking;
-    const auto hasLostCopies = [](const CardRecord& card) { return card.wasSafeToFormat(); };
-    lacking.removeIf(hasLostCopies);
-    losing.removeIf(std::not_fn(hasLostCopies));
-    std::optional<LText> line;
+    QList<CardRecord> lacking, losing, lost;
+    for (const CardRecord& card : controller.cards().inOneLine())
+        (!card.wasSafeToFormat() ? lacking : card.driveCount() > 0 ? losing : lost) << card;
+    QList<LText> sentences;
     if (!lacking.isEmpty())
-        line = text(
+        sentences << text(
             u"Noch nicht doppelt gesichert, nicht formatieren: %1. Beide Platten anschließen und die Karten noch einmal einstecken, oder unter „Platten prüfen“ von Platte zu Platte kopieren."_s,
             u"Not backed up twice yet, do not format: %1. Connect both drives and insert the cards again, or copy from drive to drive under “Check drives”."_s,
             namesOf(lacking, projects));
-    if (losing.isEmpty()) return line;
-    const LText lost =
-        text(u"Waren doppelt gesichert, und eine Kopie ist nicht mehr auf ihrer Platte: %1."_s,
-             u"Were backed up twice, and a copy is no longer on its drive: %1."_s, namesOf(losing, projects));
-    return line ? text("%1 %2", "%1 %2", *line, lost) : lost;
+    if (!losing.isEmpty())
+        sentences << text(u"Waren doppelt gesichert, und eine Kopie ist nicht mehr auf ihrer Platte: %1."_s,
+                          u"Were backed up twice, and a copy is no longer on its drive: %1."_s,
+                          namesOf(losing, projects));
+    if (!lost.isEmpty())
+        sentences << text(u"Waren doppelt gesichert, und keine Kopie ist mehr auf ihrer Platte: %1."_s,
+                          u"Were backed up twice, and no copy is on its drive any more: %1."_s,
+                          namesOf(lost, projects));
+    if (sentences.isEmpty()) return std::nullopt;
+    LText line = sentences.takeFirst();
+    for (const LText& sentence : std::as_const(sentences)) line = text("%1 %2", "%1 %2", line, sentence);
+    return line;
 }
 
 void Maintenance::maintenance() {

@@ -86,6 +86,26 @@ TEST_F(MaintenanceTests, NamesCardsThatLackTheirSecondCopy) {
     EXPECT_TRUE(maintenance.openCards()->en.contains("A012 and 2 more. Connect both drives"));
 }
 
+// Whoever reads that a copy is gone believes that the other one is still there.
+TEST_F(MaintenanceTests, TellsCardsWithoutAnyCopyFromThoseThatLostOne) {
+    CardRecord card{.projectID = queue.project.id,
+                    .createdAt = currentDate() - std::chrono::days(9),
+                    .status = CardStatus::verified,
+                    .copies = {{.volumeUUID = "ONE", .physicalIdentity = "ONE", .lostAt = currentDate()},
+                               {.volumeUUID = "TWO", .physicalIdentity = "TWO"}},
+                    .secondReadDone = true};
+    for (const char* roll : {"A001", "A002"}) {
+        card.id = QUuid::createUuid();
+        card.roll = roll;
+        queue.context->history->upsert(card);
+        card.copies.last().lostAt = currentDate();
+    }
+    ASSERT_TRUE(maintenance.openCards());
+    EXPECT_EQ(maintenance.openCards()->en,
+              "Were backed up twice, and a copy is no longer on its drive: A001. "
+              "Were backed up twice, and no copy is on its drive any more: A002.");
+}
+
 TEST_F(MaintenanceTests, RemindsOnceADay) {
     for (const char* name : {"ONE", "TWO"})
         queue.context->history->upsert({.projectID = queue.project.id, .copies = {{.volumeUUID = name}}});
