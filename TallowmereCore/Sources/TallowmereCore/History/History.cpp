@@ -377,26 +377,31 @@ std::optional<CardRecord> History::backupOf(const CardSight& sight) const {
 QList<CardRecord> History::open() const {
     const auto state = snapshot();
     const std::lock_guard guard(judging);
-    if (judged.revision == state->revision) return judged.open;
-    Judged next{.revision = state->revision};
+    if (judged.state == state) return judged.open;
+    const QList<CardRecord>& now = state->data.cards;
+    const QList<CardRecord> before = judged.state ? judged.state->data.cards : QList<CardRecord>();
     QSet<QUuid> open;
-    const auto& byCard = state->index().byCard;
-    for (auto places = byCard.begin(); places != byCard.end(); ++places) {
-        Judged::Card card;
-        for (const qsizetype place : *places) card.records << state->data.cards[place];
-        const auto known = judged.cards.constFind(places.key());
-        if (known != judged.cards.constEnd() && known->records == card.records) {
-            card.open = known->open;
-        } else {
-            for (const CardRecord& record : std::as_const(card.records))
-                if (record.isOpen() && !findBackup(card.records, record)) card.open << record.id;
+    for (const CardRecord& card : std::as_const(judged.open)) open << card.id;
+    QSet<QString> changed;
+    for (qsizetype i = 0; i < std::max(before.size(), now.size()); ++i) {
+        if (i < before.size() && i < now.size() && before[i] == now[i]) continue;
+        if (i < before.size()) {
+            open.remove(before[i].id);
+            changed << cardKey(before[i].cardVolumeUUID, before[i].cardName);
         }
-        open += card.open;
-        next.cards[places.key()] = card;
+        if (i < now.size()) changed << cardKey(now[i].cardVolumeUUID, now[i].cardName);
     }
-    for (const CardRecord& card : state->data.cards)
-        if (open.contains(card.id)) next.open << card;
-    judged = next;
+    for (const QString& card : std::as_const(changed)) {
+        QList<CardRecord> records;
+        for (const qsizetype place : state->index().byCard.value(card)) records << now[place];
+        for (const CardRecord& record : std::as_const(records)) {
+            open.remove(record.id);
+            if (record.isOpen() && !findBackup(records, record)) open << record.id;
+        }
+    }
+    judged = {.state = state};
+    for (const CardRecord& card : now)
+        if (open.contains(card.id)) judged.open << card;
     return judged.open;
 }
 

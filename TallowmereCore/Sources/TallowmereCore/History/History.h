@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QHash>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -130,13 +129,8 @@ private:
     // A long history has thousands of cards that are not backed up. After a change, only those are judged
     // anew whose records have changed.
     struct Judged {
-        std::optional<quint64> revision;
+        std::shared_ptr<const Snapshot> state;
         QList<CardRecord> open;
-        struct Card {
-            QList<CardRecord> records;  // as they were
-            QSet<QUuid> open;
-        };
-        QHash<QString, Card> cards;
     };
     mutable std::mutex judging;  // guards what follows
     mutable Judged judged;
