@@ -32,18 +32,13 @@ private:
         return mounted[volume.mountPath] = Disks::current()->isMounted(volume.mountPath, volume.uuid);
     }
 
-    // Whether the drive that held the copy is connected, and the copy's volume is no longer on it. That is
-    // told by the disk's table, or by its serial number and the drive's name. All else may be another drive.
+    // Whether the drive that held the copy is connected, and the copy's volume is no longer on it.
     bool isErased(const VerifiedCopy& copy, quint64 bytes) {
         if (!copy.volumeUUID) return false;
         return std::ranges::any_of(volumes, [&](const VolumeInfo& volume) {
-            if (volume.writtenUUID() == copy.volumeUUID) return false;  // a twin
-            const QString &now = volume.physicalIdentity, &then = copy.physicalIdentity;
-            const auto sameSerial = PhysicalIdentity::haveSameSerial(now, then);
-            const bool isTheirs = PhysicalIdentity::haveSameTable(now, then, *copy.volumeUUID).value_or(false)
-                                      ? sameSerial.value_or(true)
-                                      : sameSerial.value_or(false) && volume.name == copy.volumeName;
-            if (!isTheirs || volume.capacity < bytes) return false;
+            if (volume.capacity < bytes ||
+                !BackupLook::isOnDriveOf(volume, *copy.volumeUUID, copy.volumeName, copy.physicalIdentity))
+                return false;
             if (!disks) disks = Disks::current()->all();
             return !BackupLook::mayHold(volume, *copy.volumeUUID, *disks, bytes);
         });
@@ -55,6 +50,16 @@ private:
 };
 
 }  // namespace
+
+bool BackupLook::isOnDriveOf(const VolumeInfo& volume, const QString& formerUUID, const QString& name,
+                             const QString& physicalIdentity) {
+    if (volume.writtenUUID() == formerUUID) return false;  // a twin
+    const auto sameSerial = PhysicalIdentity::haveSameSerial(volume.physicalIdentity, physicalIdentity);
+    return PhysicalIdentity::haveSameTable(volume.physicalIdentity, physicalIdentity, formerUUID)
+                   .value_or(false)
+               ? sameSerial.value_or(true)
+               : sameSerial.value_or(false) && volume.name == name;
+}
 
 bool BackupLook::mayHold(const VolumeInfo& drive, const QString& volumeUUID, const QList<DiskInfo>& disks,
                          quint64 bytes) {

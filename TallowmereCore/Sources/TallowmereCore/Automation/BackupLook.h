@@ -15,6 +15,11 @@ QList<BackupCheck> at(const QList<CardRecord>& cards, const QList<VolumeInfo>& v
 QList<BackupCheck> atAndNote(const QList<CardRecord>& cards, const QList<VolumeInfo>& volumes,
                              History& history, std::chrono::duration<double> limit = std::chrono::hours(24));
 
+// Whether a volume lies on the drive on which another one was. The disk's table tells that, or its serial
+// number and the drive's name together: in a dock, all else may be another drive.
+bool isOnDriveOf(const VolumeInfo& volume, const QString& formerUUID, const QString& name,
+                 const QString& physicalIdentity);
+
 // Whether a volume may still be on the drive on which another one lies. Those that are not mounted count too;
 // where one can't be read, such as a locked partition, it may be this one if so much fits there.
 bool mayHold(const VolumeInfo& drive, const QString& volumeUUID, const QList<DiskInfo>& disks,

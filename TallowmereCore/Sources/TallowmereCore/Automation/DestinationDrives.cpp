@@ -64,8 +64,7 @@ QStringList formattedVolumes(const TallowmereContext& context, const QUuid& id, 
     const auto project = context.projects->project(id);
     const QList<DiskInfo> disks = Disks::current()->all();
     for (const ProjectDestination& drive : project ? project->destinations : QList<ProjectDestination>())
-        if (drive.volumeUUID != volume.uuid && !drive.physicalIdentity.isEmpty() &&
-            PhysicalIdentity::shareADrive(drive.physicalIdentity, volume.physicalIdentity) &&
+        if (BackupLook::isOnDriveOf(volume, drive.volumeUUID, drive.name, drive.physicalIdentity) &&
             !BackupLook::mayHold(volume, drive.volumeUUID, disks))
             formatted << drive.volumeUUID;
     return formatted;
