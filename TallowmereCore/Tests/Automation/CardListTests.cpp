@@ -219,6 +219,18 @@ TEST_F(CardListTests, AStoppedCopyCanBeHiddenWhileTheQueueStillHasIt) {
     EXPECT_TRUE(canBeHidden());
 }
 
+// The last record of the card is of another project, and says that the first one holds all of it.
+TEST_F(CardListTests, AnotherBackupSaysNothingOfWhatWasSeenSince) {
+    copied("CARD", 3);
+    CardRecord half = copied("CARD", 1, 1);
+    change(half, [](CardRecord& card) { card.projectID = QUuid::createUuid(); });
+    copied("TODAY", 0);
+    EXPECT_EQ(light(), TrafficLight::safe);
+    pulled("CARD", 0, {});
+    EXPECT_EQ(today(), QStringList({"CARD", "TODAY"}));
+    EXPECT_EQ(light(), TrafficLight::error);
+}
+
 // Two cards of one batch have the same volume UUID.
 TEST_F(CardListTests, TheTwinOfACardSettlesNothing) {
     pulled("CARD", 0, {"1.mov"});

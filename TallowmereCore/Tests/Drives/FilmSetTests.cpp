@@ -9,6 +9,7 @@
 #include "Files/AppPaths.h"
 #include "Files/JSONStore.h"
 #include "Files/SaveProblems.h"
+#include "Kit/CameraFiles.h"
 #include "Kit/Eventually.h"
 #include "Kit/FilmCrew.h"
 #include "Kit/Profile.h"
@@ -199,7 +200,8 @@ protected:
         set->inCamera(card, [&](Camera& camera, const QString& path) {
             // A clip whose copy takes longer than a moment.
             const QString clip = path + u'/' + camera.shoot(path).first();
-            TestFiles::write(clip, TestFiles::content(1'500'000, quint64(set->random(1 << 30))));
+            const QByteArray noise = TestFiles::content(1'500'000, quint64(set->random(1 << 30)));
+            TestFiles::write(clip, clip.endsWith(u".MP4"_s) ? CameraFiles::movie(noise) : noise);
             TestFiles::setModified(clip, camera.now);
         });
         queue->setAutomationOn(false);

@@ -158,7 +158,10 @@ QString FilmCrew::endInGreen() {
     for (const auto wait : {0h, 24h}) {
         TestClock::move(wait);
         settle();
-        for (const FilmSet::Card& card : set.cards) set.pull(*card.medium);  // also those that were left out
+        for (FilmSet::Card& card : set.cards) {  // also those that were left out or are known elsewhere
+            set.pull(*card.medium);
+            set.inCamera(card, [](Camera& camera, const QString& path) { camera.shoot(path); });
+        }
         settle();
         copyAll();
         settle();

@@ -139,10 +139,12 @@ std::optional<KnownCard> CardList::seen(const CardSight& sight, const Days& days
     if (sight.isRead && days.isAfter(sight.day)) return std::nullopt;
     if (history.backupOf(sight) || standings.isToldByOther(sight)) return std::nullopt;
     KnownCard card{.sight = sight, .standing = standingOf(sight), .isEarlier = sight.day < days.first};
-    if (const auto record = sight.isTakenOff() ? std::nullopt : standings.recordOf(sight);
-        record && !isSafe(standings.of(*record).situation)) {
+    const auto record = sight.isTakenOff() ? std::nullopt : standings.recordOf(sight);
+    const auto standing = record ? standings.of(*record) : CardStanding{CardSituation::safe};
+    // Another record that holds all of it says nothing of what was seen since.
+    if (!isSafe(standing.situation) && standing.situation != CardSituation::replaced) {
         card.record = record;
-        card.standing = standings.of(*record);
+        card.standing = standing;
         card.canBeHidden = !sight.isInserted() && sight.day != days.today;
     }
     if (sight.isInserted()) card.isEarlier = false;
