@@ -212,6 +212,7 @@ QMap<QString, QString> CardPreparation::silentDrives(const TallowmereContext& co
     silent.removeIf([&](const auto& drive) {
         return std::ranges::none_of(disks, [&](const DiskInfo& disk) {
             if (disk.volumeUUID != drive.key() || !disk.mountPath) return false;
+            if (context.volumes->info(*disk.mountPath)) return false;  // it answers, and is another disk
             const auto mount = Mounts::holding(*disk.mountPath);
             return !mount || !FailedMounts::contains(*mount);
         });

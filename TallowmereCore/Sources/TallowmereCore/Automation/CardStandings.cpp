@@ -195,7 +195,10 @@ bool CardStandings::isToldByOther(const CardSight& sight) const {
 
 std::optional<CardSight> CardStandings::clipsOn(const VolumeInfo& drive) const {
     for (const CardSight& sight : board.context->history->seen.cards()) {
-        if (drive.uuid && sight.volumeUUID == drive.uuid && !sight.isUnknown()) return sight;
+        // A drive that shares its id with another one is known by its name while it is there.
+        const bool isOnIt = drive.uuid ? sight.volumeUUID == drive.uuid
+                                       : sight.isDrive && !sight.volumeUUID && sight.name == drive.name;
+        if (isOnIt && !sight.isUnknown()) return sight;
     }
     return std::nullopt;
 }
