@@ -67,3 +67,30 @@ TEST(TwinRoad, TheEditorsDriveIsNoCard) {
     for (const char* word : {"Start now", "Copy clips", "Its clips are not copied"})
         EXPECT_FALSE(texts.contains(word)) << texts.toStdString();
 }
+
+// An empty drive has joined by itself while FILM_B is away, and goes into its camera.
+TEST(TwinRoad, AStandInThatComesBackFromItsCameraTakesNoBackups) {
+    NEEDS_DISKS();
+    const TestDrive one({.name = "FILM_A", .size = 256 << 20});
+    TestDrive two({.name = "FILM_B", .size = 256 << 20});
+    copyFirstCard({one.path(), two.path()});
+    two.eject();
+
+    DrivenApp app;
+    SEES("Not connected");
+    std::this_thread::sleep_for(5s);
+    TestDrive ssd({.name = "SSD", .size = 200'000'000'000});
+    ASSERT_TRUE(eventually([&] {
+        return app.texts().contains("Eject “SSD”") && !app.texts().contains("FILM_B");
+    })) << app.texts().toStdString();
+    ssd.inCamera([](const QString& path) { Camera(Camera::Model::blackmagic).shoot(path, 2); });
+    ssd.connect();
+    SEES("Its clips are not copied");
+    const auto before = TestFiles::listing(ssd.path());
+    const TestDrive card({.name = "A002"});
+    TestProduction::shoot(card.path(), "A002C001_260301AB");
+    CLICKS("Later");  // the day plan can wait
+    CLICKS("Start now");
+    SEES("only 1 of 2 copies verified");
+    EXPECT_TRUE(TestFiles::listing(ssd.path()) == before);
+}

@@ -136,7 +136,7 @@ void TestDrive::inCamera(const std::function<void(const QString& path)>& use) {
     if (link(QFile::encodeName(imagePath).constData(), QFile::encodeName(name).constData()) != 0)
         throw std::runtime_error("Can't put the card into its camera");
     const QString disk = LoopDevice::attach(name);
-    runTool(u"mount.exfat-fuse"_s, {disk + "p1", place.path()});
+    runTool(options.fileSystem == u"exfat" ? u"mount.exfat-fuse"_s : u"mount"_s, {disk + "p1", place.path()});
     use(place.path());
     unmount(place.path());
     LoopDevice::detach(disk);
