@@ -56,7 +56,8 @@ struct AutomationController::Private {
         const QString day = ShootDay::day(before);
         const auto active = board.context->projects->active();
         QList<QUuid> old;
-        for (const CardRecord& card : history.open()) {
+        const History::Open open = history.open();
+        for (const CardRecord& card : open.needingCard + open.others) {
             const bool isRecent = card.createdAt >= before || card.day >= day ||
                                   (card.furtherDays && card.furtherDays->last() >= day);
             const bool wasNamed =

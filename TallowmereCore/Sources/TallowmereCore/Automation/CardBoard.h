@@ -54,7 +54,10 @@ public:
     // A card that is still in its reader, though somebody did not want it copied.
     CardItemPtr leftOut(const QUuid& sight) const;
     CardNotes& notes(const CardItemPtr& card) { return notesByID[card->id()]; }
-    bool isMounted(const CardItemPtr& card) const { return notesByID.value(card->id()).isMounted; }
+    bool isMounted(const CardItemPtr& card) const {
+        const auto notes = notesByID.constFind(card->id());
+        return notes == notesByID.constEnd() || notes->isMounted;
+    }
     void insert(const CardItemPtr& card, const std::optional<CardMedium>& medium);
     void remove(const CardItemPtr& card);
     void replace(const QList<CardItemPtr>& items);

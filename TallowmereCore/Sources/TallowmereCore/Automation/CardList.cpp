@@ -1,7 +1,6 @@
 #include "Automation/CardList.h"
 
 #include "Cards/ShootDay.h"
-#include "History/CardDays.h"
 
 QString KnownCard::name() const {
     if (record) return record->roll;
@@ -103,8 +102,8 @@ QList<KnownCard> CardList::copied(const Days& days) const {
     const History& history = *board.context->history;
     const CardDays ofDay(days.first, days.last);
     QSet<QUuid> open;
-    for (const CardRecord& record : history.open())
-        if (!record.isHidden() && record.needsItsCard()) open << record.id;
+    for (const CardRecord& record : history.open().needingCard)
+        if (!record.isHidden()) open << record.id;
     QList<KnownCard> found;
     const QList<CardRecord> records = history.cards();
     for (auto record = records.crbegin(); record != records.crend(); ++record) {
@@ -151,22 +150,28 @@ std::optional<KnownCard> CardList::seen(const CardSight& sight, const Days& days
     return card;
 }
 
+bool CardList::isInLine(const CardRecord& card, const CardDays& today) const {
+    if (card.isHidden() || today.contain(card) || isInReader(card)) return false;
+    const CardItemPtr item = board.itemOf(card);
+    return !item || item->state().result;
+}
+
 QList<CardRecord> CardList::inOneLine() const {
-    const QString day = board.today();
-    const CardDays today(day);
-    QList<CardRecord> cards = board.context->history->open();
-    cards.removeIf([&](const CardRecord& card) {
-        if (card.isHidden() || card.needsItsCard() || today.contain(card) || isInReader(card)) return true;
-        const CardItemPtr item = board.itemOf(card);
-        return item && !item->state().result;
-    });
+    const CardDays today(board.today());
+    QList<CardRecord> cards;
+    for (const CardRecord& card : board.context->history->open().others)
+        if (isInLine(card, today)) cards << card;
     return cards;
 }
 
 TrafficLight CardList::light() const {
     const QString day = board.today();
     const auto isNamed = [&](const CardSight& sight) { return isNamedOnceMore(sight, day); };
-    bool isAllSafe = !standings.doubt() && inOneLine().isEmpty() &&
+    const QList<CardRecord> open = board.context->history->open().others;
+    const auto isInLine = [&, today = CardDays(day)](const CardRecord& card) {
+        return this->isInLine(card, today);
+    };
+    bool isAllSafe = !standings.doubt() && std::ranges::none_of(open, isInLine) &&
                      std::ranges::none_of(board.context->history->seen.cards(), isNamed);
     TrafficLight worst = TrafficLight::idle;
     for (const KnownCard& card : of({day, day, day})) {

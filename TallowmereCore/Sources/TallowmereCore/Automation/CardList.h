@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Automation/CardStandings.h"
+#include "History/CardDays.h"
 
 // A card as people know it: in its reader, in the history, or seen and gone. One card is listed once, however
 // often it was inserted.
@@ -50,6 +51,7 @@ private:
     QList<KnownCard> copied(const Days& days) const;
     std::optional<KnownCard> seen(const CardSight& sight, const Days& days) const;
     bool isInReader(const CardRecord& record) const;
+    bool isInLine(const CardRecord& card, const CardDays& today) const;
     bool isNamedOnceMore(const CardSight& sight, const QString& day) const;
 
     const CardBoard& board;

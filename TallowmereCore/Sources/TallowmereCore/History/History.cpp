@@ -374,19 +374,20 @@ std::optional<CardRecord> History::backupOf(const CardSight& sight) const {
     return std::nullopt;
 }
 
-QList<CardRecord> History::open() const {
+History::Open History::open() const {
     const auto state = snapshot();
     const std::lock_guard guard(judging);
     if (judged.state == state) return judged.open;
     const QList<CardRecord>& now = state->data.cards;
     const QList<CardRecord> before = judged.state ? judged.state->data.cards : QList<CardRecord>();
-    QSet<QUuid> open;
-    for (const CardRecord& card : std::as_const(judged.open)) open << card.id;
+    QHash<QUuid, bool> needsCard;  // of those that are open
+    for (const CardRecord& card : std::as_const(judged.open.needingCard)) needsCard[card.id] = true;
+    for (const CardRecord& card : std::as_const(judged.open.others)) needsCard[card.id] = false;
     QSet<QString> changed;
     for (qsizetype i = 0; i < std::max(before.size(), now.size()); ++i) {
         if (i < before.size() && i < now.size() && before[i] == now[i]) continue;
         if (i < before.size()) {
-            open.remove(before[i].id);
+            needsCard.remove(before[i].id);
             changed << cardKey(before[i].cardVolumeUUID, before[i].cardName);
         }
         if (i < now.size()) changed << cardKey(now[i].cardVolumeUUID, now[i].cardName);
@@ -395,13 +396,14 @@ QList<CardRecord> History::open() const {
         QList<CardRecord> records;
         for (const qsizetype place : state->index().byCard.value(card)) records << now[place];
         for (const CardRecord& record : std::as_const(records)) {
-            open.remove(record.id);
-            if (record.isOpen() && !findBackup(records, record)) open << record.id;
+            needsCard.remove(record.id);
+            if (record.isOpen() && !findBackup(records, record)) needsCard[record.id] = record.needsItsCard();
         }
     }
     judged = {.state = state};
     for (const CardRecord& card : now)
-        if (open.contains(card.id)) judged.open << card;
+        if (const auto open = needsCard.constFind(card.id); open != needsCard.constEnd())
+            (*open ? judged.open.needingCard : judged.open.others) << card;
     return judged.open;
 }
 

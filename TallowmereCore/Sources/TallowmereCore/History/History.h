@@ -58,7 +58,11 @@ public:
     std::optional<CardRecord> backupOf(const CardRecord& record) const;
     std::optional<CardRecord> backupOf(const CardSight& sight) const;
     // The cards that are open, in the history's order: also those that somebody has hidden.
-    QList<CardRecord> open() const;
+    struct Open {
+        QList<CardRecord> needingCard;  // CardRecord::needsItsCard
+        QList<CardRecord> others;
+    };
+    Open open() const;
 
     // The roll folders on every drive, relative to its root. Such drives are never formatted unasked.
     QMap<QString, QList<QString>> copyPathsByVolume() const;
@@ -130,7 +134,7 @@ private:
     // anew whose records have changed.
     struct Judged {
         std::shared_ptr<const Snapshot> state;
-        QList<CardRecord> open;
+        Open open;
     };
     mutable std::mutex judging;  // guards what follows
     mutable Judged judged;
