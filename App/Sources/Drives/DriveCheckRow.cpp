@@ -23,7 +23,7 @@ QString statusOfReading(const DriveCheck::Progress& progress, double fraction, d
 }  // namespace
 
 DriveCheckRowContent driveCheckRow(const VolumeInfo& drive) {
-    const quint64 used = drive.capacity - std::min(drive.available, drive.capacity);
+    const quint64 used = drive.used();
     return {.id = DriveChecks::idOf(drive),
             .name = drive.name,
             .status = ui(u"%1 belegt"_s, u"%1 used"_s, ByteFormat::string(used))};

@@ -40,16 +40,6 @@ bool isMadeForCameras(const VolumeInfo& volume) {
            DestinationPicker::looksLikeCard(volume) || isKnownCard(volume);
 }
 
-// Somebody left it out before the last process ended, and nothing came onto it since.
-std::optional<CardSight> leftOut(const History& history, const VolumeInfo& volume) {
-    const quint64 used = volume.capacity - std::min(volume.available, volume.capacity);
-    for (const CardSight& sight : history.seen.cards())
-        if (volume.uuid && sight.volumeUUID == volume.uuid && sight.wasLeftOut() && sight.isRead &&
-            sight.usedBytes == used)
-            return sight;
-    return std::nullopt;
-}
-
 }  // namespace
 
 CardArrival::CardArrival(CardBoard& board, DiskWatcher& watcher, DestinationDrives& drives,
@@ -70,9 +60,7 @@ bool CardArrival::canBeCard(const VolumeInfo& volume, const QSet<QString>& backu
 
 void CardArrival::begin(const QList<DiskInfo>& mounted, bool takeIn) {
     startedAt = std::chrono::steady_clock::now();
-    // What was in a reader when the last process ended may have gone, and is looked at afresh if it is there.
-    for (const CardSight& sight : board.context->history->seen.cards())
-        board.context->history->seen.pull(sight.id);
+    board.context->history->seen.pullAll();  // what is still there is looked at afresh
     for (const DiskInfo& disk : mounted) {
         board.disks[disk.name] = disk;
         if (takeIn && Mounts::isExternal(*disk.mountPath)) look(disk, true);
@@ -255,10 +243,11 @@ void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLau
         return;
     }
     const auto card = std::make_shared<CardItem>(volume.mountPath, disk.name);
-    QUuid& seen = deviceOf(disk).sight;
+    SeenCards& seen = board.context->history->seen;
+    QUuid& sightID = deviceOf(disk).sight;
     const bool wasThere = atLaunch || watcher.wasMountedBeforeStart(disk);
-    if (const auto sight = wasThere ? leftOut(*board.context->history, volume) : std::nullopt) {
-        if (seen != sight->id) board.context->history->seen.settle(std::exchange(seen, sight->id));
+    if (const auto sight = wasThere ? seen.leftOut(volume) : std::nullopt) {
+        if (sightID != sight->id) seen.settle(std::exchange(sightID, sight->id));
         card->change([&](CardState& state) {
             state.volume = volume;
             state.sight = sight->id;
@@ -268,7 +257,7 @@ void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLau
     }
     card->change([&](CardState& state) {
         state.volume = volume;
-        state.sight = seen = board.see(volume, seen);
+        state.sight = sightID = board.see(volume, sightID);
         state.foundAtLaunch =
             wasThere || !startedAt || std::chrono::steady_clock::now() - *startedAt < board.steps.launch;
         state.mountedWritable = !volume.isReadOnly && watcher.isLeftWritable(disk);

@@ -17,9 +17,7 @@ CardSight sightOf(const VolumeInfo& volume, const QList<ScannedFile>& files, con
             .isRead = true,
             .files = scan.sizes(),
             .fileDates = FileDates::pack(FileDates::of(scan)),
-            .usedBytes = volume.capacity
-                             ? std::optional(volume.capacity - std::min(volume.available, volume.capacity))
-                             : std::nullopt};
+            .usedBytes = volume.capacity ? std::optional(volume.used()) : std::nullopt};
 }
 
 }  // namespace
@@ -130,12 +128,10 @@ QUuid CardBoard::see(const VolumeInfo& drive, const QList<ScannedFile>& clips, c
     SeenCards& seen = context->history->seen;
     CardSight sight = sightOf(drive, clips, id.isNull() ? QUuid::createUuid() : id, *context->clock);
     sight.isDrive = true;
-    for (const CardSight& known : seen.cards())
-        if (sight.volumeUUID && known.volumeUUID == sight.volumeUUID && known.wasLeftOut() &&
-            known.usedBytes == sight.usedBytes) {
-            if (known.id != id) seen.settle(id);
-            return known.id;
-        }
+    if (const auto known = seen.leftOut(drive)) {
+        if (known->id != id) seen.settle(id);
+        return known->id;
+    }
     if (context->history->backupOf(sight))
         seen.settle(id);
     else

@@ -20,6 +20,10 @@ bool isEarlierSight(const CardSight& earlier, const CardSight& now) {
     return CardComparison::shareClip({earlier.files, earlier.fileDates}, {now.files, now.fileDates});
 }
 
+void noteGone(CardSight& sight) {
+    if (sight.isInserted()) sight.fate = CardFate::removed;
+}
+
 }  // namespace
 
 SeenCards::SeenCards(const QString& path)
@@ -54,6 +58,14 @@ std::optional<CardSight> SeenCards::card(const QUuid& id) const {
     return std::nullopt;
 }
 
+std::optional<CardSight> SeenCards::leftOut(const VolumeInfo& volume) const {
+    for (const CardSight& sight : cards())
+        if (volume.uuid && sight.volumeUUID == volume.uuid && sight.wasLeftOut() && sight.isRead &&
+            sight.usedBytes == volume.used())
+            return sight;
+    return std::nullopt;
+}
+
 void SeenCards::see(const CardSight& sight) {
     update([&](SeenCardsData& data) {
         QList<CardSight>& cards = data.cards;
@@ -80,9 +92,11 @@ void SeenCards::change(const QUuid& id, const std::function<void(CardSight&)>& c
 }
 
 void SeenCards::pull(const QUuid& id) {
-    change(id, [](CardSight& sight) {
-        if (sight.isInserted()) sight.fate = CardFate::removed;
-    });
+    change(id, noteGone);
+}
+
+void SeenCards::pullAll() {
+    update([](SeenCardsData& data) { std::ranges::for_each(data.cards, noteGone); });
 }
 
 void SeenCards::leaveOut(const QUuid& id, const QString& today) {

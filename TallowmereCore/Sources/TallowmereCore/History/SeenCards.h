@@ -6,6 +6,7 @@
 
 #include "Files/StoreSaver.h"
 #include "History/CardSight.h"
+#include "Volumes/VolumeInfo.h"
 
 // Something that the application knew of the cards was lost. Until somebody has dealt with it, no card is
 // safe.
@@ -42,10 +43,13 @@ public:
     quint64 revision() const;  // another one after every change
     QList<CardSight> cards() const;
     std::optional<CardSight> card(const QUuid& id) const;
+    // What somebody has left out on this volume, as long as nothing came onto it since.
+    std::optional<CardSight> leftOut(const VolumeInfo& volume) const;
 
     // Takes the place of what was known by its id, and of earlier sights of the same card.
     void see(const CardSight& sight);
     void pull(const QUuid& id);  // it went; what somebody has left out before stays so
+    void pullAll();              // what was in a reader when the last process ended may have gone
     void leaveOut(const QUuid& id, const QString& today);
     void takeOff(const QUuid& id, const QString& today);  // with others that are told by the same row
     void noteNamed(const QString& day);                   // at its end, all that were taken off were named

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "Support/Record.h"
 
 // One mounted volume.
@@ -31,6 +33,7 @@ struct VolumeInfo {
     QString id() const { return uuid.value_or(mountPath); }
     // What DiskInfo::volumeUUID says, too.
     const std::optional<QString>& writtenUUID() const { return uuid ? uuid : sharedUUID; }
+    quint64 used() const { return capacity - std::min(available, capacity); }
     bool isBuiltInCardSlot() const {
         return isInternal && (isRemovable || busProtocol == QLatin1String("Secure Digital"));
     }

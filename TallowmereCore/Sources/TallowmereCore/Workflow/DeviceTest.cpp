@@ -58,8 +58,7 @@ DeviceTest::Outcome DeviceTest::measure(const Target& target, const Limits& limi
                                         const Progress& progress) {
     const VolumeInfo& volume = target.volume;
     Outcome outcome;
-    if (volume.capacity > 0)
-        outcome.used = 1 - double(std::min(volume.available, volume.capacity)) / double(volume.capacity);
+    if (volume.capacity > 0) outcome.used = double(volume.used()) / double(volume.capacity);
     if (!volume.physicalDisks.isEmpty()) outcome.link = IOKitDevice::usbLink(volume.physicalDisks.first());
 
     if (target.kind == Kind::card) {

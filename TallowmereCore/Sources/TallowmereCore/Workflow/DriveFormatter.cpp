@@ -296,15 +296,11 @@ std::variant<Examined, LText> examine(const VolumeInfo& volume, const DriveForma
     return Examined{others, content};
 }
 
-quint64 usedBytes(const VolumeInfo& volume) {
-    return volume.capacity - std::min(volume.available, volume.capacity);
-}
-
 // Whether something has come onto the disk since the user was told what is there.
 bool holdsMore(const Examined& now, const VolumeInfo& volume, const DriveFormatter::Plan& plan) {
     const auto used = [](const VolumeInfo& volume, const QList<VolumeInfo>& others) {
-        quint64 sum = usedBytes(volume);
-        for (const VolumeInfo& other : others) sum += usedBytes(other);
+        quint64 sum = volume.used();
+        for (const VolumeInfo& other : others) sum += other.used();
         return sum;
     };
     const QSet<size_t> agreed(plan.content.begin(), plan.content.end());
@@ -345,7 +341,7 @@ std::variant<DriveFormatter::Plan, DriveFormatter::Refusal> DriveFormatter::plan
                 .fileSystem = format.fileSystem,
                 .newName = format.name(projectName, number),
                 .otherVolumes = std::get<Examined>(answer).others,
-                .usedBytes = usedBytes(volume),
+                .usedBytes = volume.used(),
                 .sample = callWithin(patience, [path = volume.mountPath] { return sampleOf(path); })
                               .value_or(QStringList()),
                 .content = std::get<Examined>(answer).content};
