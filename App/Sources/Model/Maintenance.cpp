@@ -31,14 +31,14 @@ QSet<QString> drivesWithDamage(const History& history) {
     return drives;
 }
 
-LText namesOf(const QList<CardRecord>& cards, const ProjectStore& projects) {
+LText namesOf(const QList<SharedRecord>& cards, const ProjectStore& projects) {
     constexpr qsizetype mostNamed = 12;
     const auto active = projects.active();
     QStringList rolls;
-    for (const CardRecord& card : cards.first(std::min(cards.size(), mostNamed))) {
+    for (const SharedRecord& card : cards.first(std::min(cards.size(), mostNamed))) {
         const QString other =
-            otherProject(card.projectID, active ? std::optional(active->id) : std::nullopt, projects);
-        rolls << (other.isEmpty() ? card.roll : u"%1 (%2)"_s.arg(card.roll, other));
+            otherProject(card->projectID, active ? std::optional(active->id) : std::nullopt, projects);
+        rolls << (other.isEmpty() ? card->roll : u"%1 (%2)"_s.arg(card->roll, other));
     }
     const qsizetype more = cards.size() - rolls.size();
     return more > 0 ? text("%1 und %2 weitere", "%1 and %2 more", rolls.join(u", "_s), more)
@@ -62,9 +62,9 @@ Maintenance::Maintenance(AutomationController& controller, DriveList& drives, co
 
 std::optional<LText> Maintenance::openCards() const {
     const ProjectStore& projects = *controller.context()->projects;
-    QList<CardRecord> lacking, losing, lost;
-    for (const CardRecord& card : controller.cards().inOneLine())
-        (!card.wasSafeToFormat() ? lacking : card.driveCount() > 0 ? losing : lost) << card;
+    QList<SharedRecord> lacking, losing, lost;
+    for (const SharedRecord& card : controller.cards().inOneLine())
+        (!card->wasSafeToFormat() ? lacking : card->driveCount() > 0 ? losing : lost) << card;
     QList<LText> sentences;
     if (!lacking.isEmpty())
         sentences << text(

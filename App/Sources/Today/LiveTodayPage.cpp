@@ -160,7 +160,7 @@ LiveTodayPage::LiveTodayPage(AppModel& model)
     connect(this, &TodayPage::startAllRequested, &queue, &AutomationController::startAll);
     connect(this, &TodayPage::openCardsHidden, &queue, [&queue] {
         QList<QUuid> cards;
-        for (const CardRecord& card : queue.cards().inOneLine()) cards << card.id;
+        for (const SharedRecord& card : queue.cards().inOneLine()) cards << card->id;
         queue.hide(cards);
     });
     connect(this, &TodayPage::dataLossAccepted, &queue, &AutomationController::acceptDataLoss);

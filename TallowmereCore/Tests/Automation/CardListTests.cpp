@@ -67,7 +67,7 @@ protected:
     }
     QStringList line() {
         QStringList rolls;
-        for (const CardRecord& card : queue.controller.cards().inOneLine()) rolls << card.roll;
+        for (const SharedRecord& card : queue.controller.cards().inOneLine()) rolls << card->roll;
         return rolls;
     }
     TrafficLight light() { return queue.controller.worstStatus(); }

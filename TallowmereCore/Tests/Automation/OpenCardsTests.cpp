@@ -155,7 +155,7 @@ void Set::open() {
 void Set::restart() {
     open();
     context->history->closeInterrupted();
-    for (const CardSight& sight : context->history->seen.cards()) context->history->seen.pull(sight.id);
+    context->history->seen.pullAll();
     for (int i = 0; i < int(media.size()); ++i) {
         if (!media[i].isInserted) continue;
         media[i].item = nullptr;
@@ -207,26 +207,20 @@ void Set::read(int index, bool atLaunch) {
         return noteRead(index);
     }
     const auto card = std::make_shared<CardItem>(volume.mountPath, std::nullopt);
-    if (atLaunch) {
-        const quint64 used = volume.capacity - volume.available;
-        for (const CardSight& sight : seen.cards()) {
-            if (!volume.uuid || sight.volumeUUID != volume.uuid || !sight.wasLeftOut() || !sight.isRead ||
-                sight.usedBytes != used)
-                continue;
-            if (medium.sight != sight.id) seen.settle(std::exchange(medium.sight, sight.id));
-            card->change([&](CardState& state) {
-                state.volume = volume;
-                state.sight = sight.id;
-                state.stage = PipelineStage::cancelled;
-            });
-            medium.item = card;
-            // It is what somebody has left out, and whatever was unread and had its id.
-            known.removeIf([&](const Known& one) {
-                return one.card == medium.key() && !one.isRead &&
-                       (one.medium == index || !media[one.medium].isInserted);
-            });
-            return board->insert(card, std::nullopt);
-        }
+    if (const auto sight = atLaunch ? seen.leftOut(volume) : std::nullopt) {
+        if (medium.sight != sight->id) seen.settle(std::exchange(medium.sight, sight->id));
+        card->change([&](CardState& state) {
+            state.volume = volume;
+            state.sight = sight->id;
+            state.stage = PipelineStage::cancelled;
+        });
+        medium.item = card;
+        // It is what somebody has left out, and whatever was unread and had its id.
+        known.removeIf([&](const Known& one) {
+            return one.card == medium.key() && !one.isRead &&
+                   (one.medium == index || !media[one.medium].isInserted);
+        });
+        return board->insert(card, std::nullopt);
     }
     medium.sight = board->see(volume, medium.sight);
     const QUuid project = context->projects->active()->id;
@@ -363,9 +357,9 @@ void Set::takeOff(const KnownCard& card) {
 
 void Set::hideLine() {
     QList<QUuid> records;
-    for (const CardRecord& record : cards->inOneLine()) {
-        noteTakenOff({.record = record});
-        records << record.id;
+    for (const SharedRecord& record : cards->inOneLine()) {
+        noteTakenOff({.record = *record});
+        records << record->id;
     }
     clicks->hide(records);
 }
@@ -584,7 +578,7 @@ void Set::noteTakenOff(const KnownCard& card) {
 QStringList Set::falseWords() {
     QStringList found;
     const QList<KnownCard> listed = cards->today();
-    const QList<CardRecord> line = cards->inOneLine();
+    const QList<SharedRecord> line = cards->inOneLine();
     const bool isGreen = cards->light() == TrafficLight::safe;
     for (const Known& one : std::as_const(known)) {
         if (!isOpen(one)) continue;
@@ -593,7 +587,7 @@ QStringList Set::falseWords() {
         const QString name = u"%1 with clips %2"_s.arg(one.card, one.isRead ? clips.join(u',') : u"unread"_s);
         if (isGreen) found << u"the light is green for "_s + name;
         const auto names = [&](const KnownCard& card) { return isNamedBy(one, card); };
-        const auto isInLine = [&](const CardRecord& record) { return isNamedBy(one, {.record = record}); };
+        const auto isInLine = [&](const SharedRecord& record) { return isNamedBy(one, {.record = *record}); };
         if (std::ranges::none_of(listed, names) && std::ranges::none_of(line, isInLine))
             found << u"nobody names "_s + name;
     }
@@ -660,7 +654,7 @@ QString Set::state() const {
         lines << u"row %1: situation %2%3%4"_s.arg(card.name(), QString::number(int(card.standing.situation)),
                                                    card.canBeHidden ? u", can be hidden"_s : QString(),
                                                    card.item ? u", in the queue"_s : QString());
-    for (const CardRecord& record : cards->inOneLine()) lines << u"line "_s + record.roll;
+    for (const SharedRecord& record : cards->inOneLine()) lines << u"line "_s + record->roll;
     return lines.join(u'\n');
 }
 

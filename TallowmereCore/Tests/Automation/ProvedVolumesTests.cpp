@@ -235,7 +235,11 @@ TEST_F(ProvedVolumesTest, DisksOfOneDockAreToldApartOnceTheFirstIsBack) {
     EXPECT_EQ(record.driveCount(), 1) << "the dock's disk may have been erased between the copies";
     ASSERT_TRUE(record.doubtfulDrives());
     EXPECT_TRUE(record.doubtfulDrives()->en.endsWith(u"Please connect “FILM_A” once more."_s));
-    EXPECT_TRUE(history->open().others.contains(record));
+    const auto isOpen = [&] {
+        const auto id = [](const SharedRecord& card) { return card->id; };
+        return std::ranges::count(history->open().others, record.id, id) == 1;
+    };
+    EXPECT_TRUE(isOpen());
     restart();
     volumes->mountedVolumes();
     EXPECT_EQ(record.driveCount(), 1) << "FILM_B alone proves nothing";
@@ -245,7 +249,7 @@ TEST_F(ProvedVolumesTest, DisksOfOneDockAreToldApartOnceTheFirstIsBack) {
     volumes->mountedVolumes();
     EXPECT_EQ(record.driveCount(), 2);
     EXPECT_FALSE(record.doubtfulDrives());
-    EXPECT_FALSE(history->open().others.contains(record));
+    EXPECT_FALSE(isOpen());
     EXPECT_EQ(history->data().sharedSerials, QList<QString>{u"DOCK-1"_s});
 }
 

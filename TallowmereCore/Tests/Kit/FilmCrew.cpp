@@ -147,9 +147,9 @@ void FilmCrew::takeOffRest() {
         }
     }
     QList<QUuid> line;
-    for (const CardRecord& card : queue().cards().inOneLine()) {
-        noteTakenOff(card.cardVolumeUUID);
-        line << card.id;
+    for (const SharedRecord& card : queue().cards().inOneLine()) {
+        noteTakenOff(card->cardVolumeUUID);
+        line << card->id;
     }
     queue().hide(line);
 }

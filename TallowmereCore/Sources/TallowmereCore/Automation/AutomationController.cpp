@@ -57,12 +57,12 @@ struct AutomationController::Private {
         const auto active = board.context->projects->active();
         QList<QUuid> old;
         const History::Open open = history.open();
-        for (const CardRecord& card : open.needingCard + open.others) {
-            const bool isRecent = card.createdAt >= before || card.day >= day ||
-                                  (card.furtherDays && card.furtherDays->last() >= day);
+        for (const SharedRecord& card : open.needingCard + open.others) {
+            const bool isRecent = card->createdAt >= before || card->day >= day ||
+                                  (card->furtherDays && card->furtherDays->last() >= day);
             const bool wasNamed =
-                active && card.projectID == active->id && !card.needsItsCard() && !card.wasSafeToFormat();
-            if (!isRecent && !wasNamed) old << card.id;
+                active && card->projectID == active->id && !card->needsItsCard() && !card->wasSafeToFormat();
+            if (!isRecent && !wasNamed) old << card->id;
         }
         history.hide(old);
         for (const CardSight& sight : history.seen.cards())

@@ -85,29 +85,33 @@ QList<KnownCard> CardList::inQueue(const Days& days) const {
     return found;
 }
 
-// Its copy was made on another day, and the card is still there. It may have been formatted since, so whoever
-// has hidden it is not asked again.
-bool CardList::isInReader(const CardRecord& record) const {
-    return !record.isHidden() && std::ranges::any_of(board.items(), [&](const CardItemPtr& item) {
+// Their copies were made on another day, and the cards are still there. One may have been formatted since, so
+// whoever has hidden it is not asked again.
+QSet<QUuid> CardList::inReaders() const {
+    QSet<QUuid> found;
+    for (const CardItemPtr& item : board.items()) {
         const CardState& card = item->state();
-        if (!board.isMounted(item)) return false;
-        if (card.result) return card.result->record.id == record.id;
         // Nothing on it was new, and it was not copied again. That only matters once a copy is gone.
-        return card.stage == PipelineStage::cancelled && card.prepared &&
-               card.prepared->plan.recordID == record.id && record.isOpen();
-    });
+        const bool isUnchanged = !card.result && card.stage == PipelineStage::cancelled && card.prepared;
+        if (!board.isMounted(item) || !(card.result || isUnchanged)) continue;
+        const auto record = board.context->history->record(card.result ? card.result->record.id
+                                                                       : card.prepared->plan.recordID);
+        if (record && !record->isHidden() && (card.result || record->isOpen())) found << record->id;
+    }
+    return found;
 }
 
 QList<KnownCard> CardList::copied(const Days& days) const {
     const History& history = *board.context->history;
     const CardDays ofDay(days.first, days.last);
     QSet<QUuid> open;
-    for (const CardRecord& record : history.open().needingCard)
-        if (!record.isHidden()) open << record.id;
+    for (const SharedRecord& record : history.open().needingCard)
+        if (!record->isHidden()) open << record->id;
     QList<KnownCard> found;
+    const QSet<QUuid> inReaders = this->inReaders();
     const QList<CardRecord> records = history.cards();
     for (auto record = records.crbegin(); record != records.crend(); ++record) {
-        const bool isThere = isInReader(*record);
+        const bool isThere = inReaders.contains(record->id);
         const bool isPartOfDay = ofDay.contain(*record) || isThere;
         if (!isPartOfDay && (!open.contains(record->id) || days.isAfter(*record))) continue;
         // A camera's clock was ahead: the card belongs to this day, too, and was hidden before.
@@ -150,28 +154,26 @@ std::optional<KnownCard> CardList::seen(const CardSight& sight, const Days& days
     return card;
 }
 
-bool CardList::isInLine(const CardRecord& card, const CardDays& today) const {
-    if (card.isHidden() || today.contain(card) || isInReader(card)) return false;
-    const CardItemPtr item = board.itemOf(card);
-    return !item || item->state().result;
+std::function<bool(const SharedRecord&)> CardList::isInLine() const {
+    return [this, today = CardDays(board.today()), inReaders = inReaders()](const SharedRecord& card) {
+        if (card->isHidden() || today.contain(*card) || inReaders.contains(card->id)) return false;
+        const CardItemPtr item = board.itemOf(*card);
+        return !item || item->state().result;
+    };
 }
 
-QList<CardRecord> CardList::inOneLine() const {
-    const CardDays today(board.today());
-    QList<CardRecord> cards;
-    for (const CardRecord& card : board.context->history->open().others)
-        if (isInLine(card, today)) cards << card;
+QList<SharedRecord> CardList::inOneLine() const {
+    const QList<SharedRecord> open = board.context->history->open().others;
+    QList<SharedRecord> cards;
+    std::ranges::copy_if(open, std::back_inserter(cards), isInLine());
     return cards;
 }
 
 TrafficLight CardList::light() const {
     const QString day = board.today();
     const auto isNamed = [&](const CardSight& sight) { return isNamedOnceMore(sight, day); };
-    const QList<CardRecord> open = board.context->history->open().others;
-    const auto isInLine = [&, today = CardDays(day)](const CardRecord& card) {
-        return this->isInLine(card, today);
-    };
-    bool isAllSafe = !standings.doubt() && std::ranges::none_of(open, isInLine) &&
+    const QList<SharedRecord> open = board.context->history->open().others;
+    bool isAllSafe = !standings.doubt() && std::ranges::none_of(open, isInLine()) &&
                      std::ranges::none_of(board.context->history->seen.cards(), isNamed);
     TrafficLight worst = TrafficLight::idle;
     for (const KnownCard& card : of({day, day, day})) {

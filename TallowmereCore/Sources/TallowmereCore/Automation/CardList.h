@@ -39,7 +39,7 @@ public:
 
     // Open cards of earlier days that need no card: they lack a second copy, or were backed up once and lost
     // copies since. Who works with one drive has many, so one line names them all.
-    QList<CardRecord> inOneLine() const;
+    QList<SharedRecord> inOneLine() const;
 
     // Everything that is to do today at a glance. Green only when every card is known to be safe.
     TrafficLight light() const;
@@ -50,8 +50,8 @@ private:
     QList<KnownCard> inQueue(const Days& days) const;
     QList<KnownCard> copied(const Days& days) const;
     std::optional<KnownCard> seen(const CardSight& sight, const Days& days) const;
-    bool isInReader(const CardRecord& record) const;
-    bool isInLine(const CardRecord& card, const CardDays& today) const;
+    QSet<QUuid> inReaders() const;
+    std::function<bool(const SharedRecord&)> isInLine() const;
     bool isNamedOnceMore(const CardSight& sight, const QString& day) const;
 
     const CardBoard& board;

@@ -381,8 +381,8 @@ History::Open History::open() const {
     const QList<CardRecord>& now = state->data.cards;
     const QList<CardRecord> before = judged.state ? judged.state->data.cards : QList<CardRecord>();
     QHash<QUuid, bool> needsCard;  // of those that are open
-    for (const CardRecord& card : std::as_const(judged.open.needingCard)) needsCard[card.id] = true;
-    for (const CardRecord& card : std::as_const(judged.open.others)) needsCard[card.id] = false;
+    for (const SharedRecord& card : std::as_const(judged.open.needingCard)) needsCard[card->id] = true;
+    for (const SharedRecord& card : std::as_const(judged.open.others)) needsCard[card->id] = false;
     QSet<QString> changed;
     for (qsizetype i = 0; i < std::max(before.size(), now.size()); ++i) {
         if (i < before.size() && i < now.size() && before[i] == now[i]) continue;
@@ -403,7 +403,7 @@ History::Open History::open() const {
     judged = {.state = state};
     for (const CardRecord& card : now)
         if (const auto open = needsCard.constFind(card.id); open != needsCard.constEnd())
-            (*open ? judged.open.needingCard : judged.open.others) << card;
+            (*open ? judged.open.needingCard : judged.open.others) << SharedRecord(state, &card);
     return judged.open;
 }
 

@@ -19,6 +19,9 @@ bool includes(const Map& all, const QMap<QString, quint64>& some) {
     return true;
 }
 
+// A record as it was when somebody asked. Copying thousands of them would hold up the screen.
+using SharedRecord = std::shared_ptr<const CardRecord>;
+
 // The memory of every card: the one owner of history.json. Any thread may call it. Reads give copies of the
 // state in memory and never wait for the disk; every change is written by the StoreSaver.
 //
@@ -59,8 +62,8 @@ public:
     std::optional<CardRecord> backupOf(const CardSight& sight) const;
     // The cards that are open, in the history's order: also those that somebody has hidden.
     struct Open {
-        QList<CardRecord> needingCard;  // CardRecord::needsItsCard
-        QList<CardRecord> others;
+        QList<SharedRecord> needingCard;  // CardRecord::needsItsCard
+        QList<SharedRecord> others;
     };
     Open open() const;
 
