@@ -97,14 +97,16 @@ std::optional<SpaceForecast::Result> forecastOf(const AppModel& model, const Pro
     const History& history = *model.context->history;
     const QList<CardRecord> cards = history.cards(project.id);
     const CardDays ofToday(day);
-    QList<CardRecord> today, earlier;
-    for (const CardRecord& card : cards)
-        if (!ofToday.contain(card))
-            earlier << card;
-        else if (!history.backupOf(card))  // also one that is being finished: it is on the drives already
-            today << card;
-    // Without a plan, the earlier days tell how many cards to expect.
-    return SpaceForecast::estimate(plan, today, plan ? cards : earlier, drives);
+    QList<CardRecord> today;
+    QList<const CardRecord*> known;
+    for (const CardRecord& card : cards) {
+        const bool isOfToday = ofToday.contain(card);
+        // Without a plan, the earlier days tell how many cards to expect.
+        if (plan || !isOfToday) known << &card;
+        // Also one that is being finished: it is on the drives already.
+        if (isOfToday && !history.backupOf(card)) today << card;
+    }
+    return SpaceForecast::estimate(plan, today, known, drives);
 }
 
 ResultBanner bannerOf(const AppModel& model, const CardState& card) {

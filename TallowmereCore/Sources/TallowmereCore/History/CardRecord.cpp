@@ -11,6 +11,14 @@ bool blocks(const Issue& issue) {
     return CardRecord::blockingCodes().contains(issue.code);
 }
 
+template <class Counts>
+qsizetype drivesWith(const QList<VerifiedCopy>& copies, Counts counts) {
+    QStringList identities;
+    for (const VerifiedCopy& copy : copies)
+        if (counts(copy.state())) identities << copy.physicalIdentity;
+    return PhysicalIdentity::separateDrives(identities);
+}
+
 }  // namespace
 
 std::optional<QString> VerifiedCopy::mountPath() const {
@@ -25,15 +33,16 @@ const QSet<QString>& CardRecord::blockingCodes() {
 }
 
 bool CardRecord::safeToFormat() const {
-    return status == CardStatus::verified && isBackedUp() && secondReadDone &&
+    return isSafeOn(driveCount());
+}
+
+bool CardRecord::isSafeOn(qsizetype drives) const {
+    return status == CardStatus::verified && isBackedUpOn(drives) && secondReadDone &&
            std::none_of(issues.begin(), issues.end(), [](const Issue& issue) { return issue.isOpen(); });
 }
 
 qsizetype CardRecord::driveCount() const {
-    QStringList identities;
-    for (const VerifiedCopy& copy : copies)
-        if (copy.state() == CopyState::proved) identities << copy.physicalIdentity;
-    return PhysicalIdentity::separateDrives(identities);
+    return drivesWith(copies, [](CopyState copy) { return copy == CopyState::proved; });
 }
 
 std::optional<LText> CardRecord::doubtfulDrives() const {
@@ -57,32 +66,32 @@ std::optional<LText> CardRecord::doubtfulDrives() const {
 }
 
 bool CardRecord::isBackedUp() const {
-    return status != CardStatus::failed && !holdsMore() && driveCount() >= 2 &&
+    return isBackedUpOn(driveCount());
+}
+
+bool CardRecord::isBackedUpOn(qsizetype drives) const {
+    return drives >= 2 && status != CardStatus::failed && !holdsMore() &&
            std::none_of(issues.begin(), issues.end(), blocks);
 }
 
 bool CardRecord::wasSafeToFormat() const {
-    if (std::none_of(copies.begin(), copies.end(),
-                     [](const VerifiedCopy& copy) { return copy.state() == CopyState::gone; }))
-        return safeToFormat();
-    CardRecord before = *this;
-    for (VerifiedCopy& copy : before.copies)
-        if (std::exchange(copy.lostAt, {})) copy.damagedAt.reset();  // a check finds all files missing, too
-    return before.safeToFormat();
+    return isSafeOn(drivesWith(copies, [](CopyState copy) { return copy != CopyState::damaged; }));
 }
 
 bool CardRecord::isOpen() const {
+    return isOpenOn(driveCount());
+}
+
+bool CardRecord::isOpenOn(qsizetype drives) const {
     const auto isError = [](const Issue& issue) { return issue.severity == Severity::error; };
-    return status != CardStatus::copying && !safeToFormat() &&
-           (!isBackedUp() || std::ranges::any_of(issues, isError));
+    return status != CardStatus::copying && !isSafeOn(drives) &&
+           (!isBackedUpOn(drives) || std::ranges::any_of(issues, isError));
 }
 
 bool CardRecord::needsItsCard() const {
     if (wasSafeToFormat()) return false;
-    if (status != CardStatus::verified || driveCount() == 0) return true;
-    CardRecord doubled = *this;
-    doubled.copies << VerifiedCopy{.physicalIdentity = u"another"_s};
-    return doubled.isOpen();
+    const qsizetype drives = driveCount();
+    return status != CardStatus::verified || drives == 0 || isOpenOn(drives + 1);
 }
 
 bool CardRecord::awaitsRestoredClip() const {

@@ -175,4 +175,10 @@ struct CardRecord {
                 reportFiles, startedFiles, rollFolder, earlierCopies, begunAs, furtherDays, fileDates,
                 startedDates, hidden, laterClips, wasStopped, reportDue, reportPages)
     bool operator==(const CardRecord&) const = default;
+
+private:
+    // The same if its copies lay undamaged on so many drives.
+    bool isBackedUpOn(qsizetype drives) const;
+    bool isSafeOn(qsizetype drives) const;
+    bool isOpenOn(qsizetype drives) const;
 };

@@ -276,11 +276,11 @@ HistoryData History::data() const {
     return snapshot()->data;
 }
 
-QList<CardRecord> History::cards() const {
+const QList<CardRecord> History::cards() const {
     return snapshot()->data.cards;
 }
 
-QList<CardRecord> History::cards(const QUuid& project) const {
+const QList<CardRecord> History::cards(const QUuid& project) const {
     return snapshot()->cards(project);
 }
 

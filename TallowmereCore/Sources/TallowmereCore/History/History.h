@@ -34,8 +34,9 @@ public:
 
     quint64 revision() const;  // another one after every change
     HistoryData data() const;
-    QList<CardRecord> cards() const;
-    QList<CardRecord> cards(const QUuid& project) const;
+    // Constant, so that a loop over them doesn't copy thousands of records.
+    const QList<CardRecord> cards() const;
+    const QList<CardRecord> cards(const QUuid& project) const;
     std::optional<CardRecord> record(const QUuid& id) const;
     QSet<QString> usedRolls(const QUuid& project) const;
 

@@ -47,7 +47,7 @@ quint64 SeenCards::revision() const {
     return changes;
 }
 
-QList<CardSight> SeenCards::cards() const {
+const QList<CardSight> SeenCards::cards() const {
     const std::lock_guard guard(lock);
     return data.cards;
 }

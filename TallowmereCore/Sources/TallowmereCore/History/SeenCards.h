@@ -41,7 +41,7 @@ public:
     explicit SeenCards(const QString& path);
 
     quint64 revision() const;  // another one after every change
-    QList<CardSight> cards() const;
+    const QList<CardSight> cards() const;
     std::optional<CardSight> card(const QUuid& id) const;
     // What somebody has left out on this volume, as long as nothing came onto it since.
     std::optional<CardSight> leftOut(const VolumeInfo& volume) const;

@@ -60,11 +60,11 @@ bool SpaceForecast::Result::enough() const {
 
 std::optional<SpaceForecast::Result> SpaceForecast::estimate(const std::optional<DayPlan>& plan,
                                                              const QList<CardRecord>& today,
-                                                             const QList<CardRecord>& history,
+                                                             const QList<const CardRecord*>& history,
                                                              const QList<Volume>& drives) {
     QList<const CardRecord*> usable;
-    for (const CardRecord& card : history)
-        if (!card.copies.isEmpty() && card.totalBytes > 0) usable.append(&card);
+    for (const CardRecord* card : history)
+        if (!card->copies.isEmpty() && card->totalBytes > 0) usable.append(card);
 
     Result result;
     result.fromHistory = !usable.isEmpty();

@@ -30,6 +30,6 @@ struct Result {
 
 // `today` and `history` are cards of one project. No result without a plan or an earlier day to learn from.
 std::optional<Result> estimate(const std::optional<DayPlan>& plan, const QList<CardRecord>& today,
-                               const QList<CardRecord>& history, const QList<Volume>& drives);
+                               const QList<const CardRecord*>& history, const QList<Volume>& drives);
 
 }  // namespace SpaceForecast
