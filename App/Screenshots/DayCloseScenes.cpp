@@ -66,6 +66,9 @@ QWidget* nothingCopied() {
     DayCloseState state = day(Step::check);
     state.closing.check.reset();
     state.cards.clear();
+    state.openCards << text(u"A005: Vor dem Kopieren abgezogen."_s,
+                            u"A005: Pulled out before it was copied."_s)
+                           .current();
     return page(state);
 }
 

@@ -21,21 +21,23 @@ QString summary(const DayCloseState& state) {
               Fmt::day(day));
 }
 
-QList<Notice> cardsWithoutReport(const QList<CardRecord>& cards) {
+QList<Notice> cardsWithoutReport(const DayCloseState& state) {
     const Symbol symbol(Symbol::report, Symbol::Badge::clock);
-    if (cards.isEmpty())
-        return {{.text = ui(u"Heute wurde noch keine Karte kopiert, deshalb gibt es noch keinen Bericht."_s,
-                            u"No card was copied today, so there is no report yet."_s),
-                 .symbol = symbol,
-                 .font = DS::body}};
     QList<Notice> notices;
-    for (const CardRecord& card : cards)
+    const auto warn = [&](const QString& text, const Symbol& symbol) {
+        notices.append(
+            {.id = int(notices.size()), .text = text, .symbol = symbol, .color = DS::warn, .font = DS::body});
+    };
+    if (state.cards.isEmpty())
+        notices.append(
+            {.text = ui(u"Heute wurde noch keine Karte kopiert, deshalb gibt es noch keinen Bericht."_s,
+                        u"No card was copied today, so there is no report yet."_s),
+             .symbol = symbol,
+             .font = DS::body});
+    for (const QString& line : state.openCards) warn(line, Symbol::warning);
+    for (const CardRecord& card : state.cards)
         if (const auto reason = card.noReportReason())
-            notices.append({.id = int(notices.size()),
-                            .text = u"%1: %2"_s.arg(card.roll, reason->current()),
-                            .symbol = symbol,
-                            .color = DS::warn,
-                            .font = DS::body});
+            warn(u"%1: %2"_s.arg(card.roll, reason->current()), symbol);
     return notices;
 }
 
@@ -214,7 +216,7 @@ DayCloseContent::End theEnd(const DayCloseState& state) {
 DayCloseContent dayCloseContent(const DayCloseState& state) {
     DayCloseContent content{.step = state.closing.step,
                             .summary = summary(state),
-                            .withoutReport = cardsWithoutReport(state.cards),
+                            .withoutReport = cardsWithoutReport(state),
                             .check = checkStep(state),
                             .result = resultOf(state.closing),
                             .report = {.isWriting = state.closing.isWriting},

@@ -8,6 +8,7 @@ struct DayCloseState {
     DayCloser::State closing;
     QString today;
     QList<CardRecord> cards;  // of the day that is closed
+    QStringList openCards;    // without any of that day: what is to be said of others
     std::optional<Project> project;
     DayVerdict verdict;
     bool hasReport = false;  // that can be mailed
@@ -74,7 +75,7 @@ struct DayCloseContent {
 
     DayCloser::Step step = DayCloser::Step::check;
     QString summary;
-    QList<Notice> withoutReport;  // the day's cards that have none
+    QList<Notice> withoutReport;  // the day's cards that have none; on a day without cards, all that are open
     QString resumeHint;
     Check check;
     std::optional<Result> result;

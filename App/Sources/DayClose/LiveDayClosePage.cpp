@@ -32,9 +32,11 @@ void LiveDayClosePage::showEvent(QShowEvent* event) {
 
 DayCloseState LiveDayClosePage::state() const {
     const DayDelivery& delivery = model.dayDelivery;
+    const QList<CardRecord> cards = model.dayCloser.cards();
     return {.closing = model.dayCloser.state(),
             .today = CardRecords::today(),
-            .cards = model.dayCloser.cards(),
+            .cards = cards,
+            .openCards = cards.isEmpty() ? model.dayCloser.openCards() : QStringList(),
             .project = model.projects.active(),
             .verdict = model.dayCloser.verdict(),
             .hasReport = delivery.report().has_value(),

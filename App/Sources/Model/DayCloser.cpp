@@ -370,18 +370,27 @@ void DayCloser::noteClosed() {
         });
 }
 
+DayAtItsEnd DayCloser::atItsEnd(const QUuid& project) const {
+    DayAtItsEnd day{.cards = parts.controller.cards().atEndOf(this->day(), until()),
+                    .doubt = parts.controller.standings().doubt()};
+    day.others = otherProjects(day.cards, project, *parts.controller.context()->projects);
+    return day;
+}
+
 DayVerdict DayCloser::verdict() const {
     if (!state_.check || state_.step < Step::wrapUp) return {};
-    const CardStandings& standings = parts.controller.standings();
-    DayAtItsEnd day{.cards = parts.controller.cards().atEndOf(state_.day, state_.until),
-                    .check = *state_.check,
-                    .lost = state_.lost,
-                    .doubt = standings.doubt(),
-                    .missing = missingCards(),
-                    .areDrivesOut = drives().isEmpty()};
-    day.others = otherProjects(day.cards, state_.project, *parts.controller.context()->projects);
+    DayAtItsEnd day = atItsEnd(state_.project);
+    day.check = *state_.check;
+    day.lost = state_.lost;
+    day.missing = missingCards();
+    day.areDrivesOut = drives().isEmpty();
     for (const CardRecord& card : cards()) day.toCheck << card.id;
     return dayVerdict(day);
+}
+
+QStringList DayCloser::openCards() const {
+    const auto project = parts.projects.active();
+    return dayVerdict(atItsEnd(project ? project->id : QUuid())).reasons;
 }
 
 // Yesterday's green sentence must not stand there tomorrow, nor another project's.

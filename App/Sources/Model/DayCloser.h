@@ -69,6 +69,8 @@ public:
     // Of that day and the morning after; one that was stopped and copied later counts once.
     QList<CardRecord> cards() const;
     DayVerdict verdict() const;  // once the report is written
+    // A line for each card that needs somebody, as the verdict has them, without any check.
+    QStringList openCards() const;
     // The connected drives that belong to the project or hold copies of the day.
     QList<VolumeInfo> drives() const;
     // What the day's plan and the numbers of its rolls say about cards that nobody has inserted, for people.
@@ -95,6 +97,7 @@ private:
     void lookOnceMore(const QList<VolumeInfo>& leaving);
     void ejectNext(QList<VolumeInfo> leaving);
     void letGoOfOldDay();
+    DayAtItsEnd atItsEnd(const QUuid& project) const;
     QStringList rolls() const;
     void noteClosed();
 

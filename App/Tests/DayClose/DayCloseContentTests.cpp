@@ -26,6 +26,13 @@ TEST(DayCloseContent, NobodyIsToldToInsertACardThatIsBeingCopied) {
     EXPECT_FALSE(dayCloseContent(state).resumeHint.isEmpty());
 }
 
+TEST(DayCloseContent, ADayWithoutCardsIsNotTheWholeStory) {
+    const DayCloseContent content = dayCloseContent({.openCards = {"A005: left out"}});
+    ASSERT_EQ(content.withoutReport.size(), 2);
+    EXPECT_EQ(content.withoutReport[1].text, "A005: left out");
+    EXPECT_FALSE(content.check.canStart);
+}
+
 TEST(DayCloseContent, TheDrivesStayUntilTheEditorsHaveTheirProxies) {
     DayCloseState state{.closing = {.step = DayCloser::Step::wrapUp}};
     EXPECT_TRUE(dayCloseContent(state).wrapUp.canEject);

@@ -366,6 +366,21 @@ TEST_F(DayCloserTests, ACardOfADayBeforeThatNeedsItsCardIsAnException) {
               before.createdAt + std::chrono::hours(2));
 }
 
+// Nothing can be checked then, so the page says at once what the last sentence would.
+TEST_F(DayCloserTests, ADayWithoutCardsNamesThoseThatAreOpen) {
+    card.createdAt = currentDate() - std::chrono::hours(48);
+    card.day = ShootDay::day(card.createdAt);
+    queue.context->history->upsert(card);
+    ASSERT_TRUE(closer.cards().isEmpty());
+    EXPECT_TRUE(closer.openCards().isEmpty());
+    card.copies.clear();
+    card.status = CardStatus::partial;
+    queue.context->history->upsert(card);
+    ASSERT_TRUE(closer.cards().isEmpty());
+    ASSERT_EQ(closer.openCards().size(), 1);
+    EXPECT_TRUE(closer.openCards()[0].startsWith("A001: "));
+}
+
 TEST_F(DayCloserTests, ACardThatWasCopiedMeanwhileHasLostNoCopy) {
     CardRecord late = card;
     late.id = QUuid::createUuid();
