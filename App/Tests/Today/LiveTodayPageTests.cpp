@@ -18,7 +18,7 @@ namespace {
 
 class LiveTodayPageTests : public testing::Test {
 protected:
-    const Profile profile;
+    const Profile profile{TestFolder::unused("profile")};
 
     // A folder in place of a card. Without a project nothing happens to it.
     static CardItemPtr insertCard(AppModel& model) {
