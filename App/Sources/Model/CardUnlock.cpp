@@ -1,19 +1,35 @@
 #include "Design/Fmt.h"
+#include "History/CardComparison.h"
 #include "Lock/CardLock.h"
 #include "Model/CardRecords.h"
+#include "Planning/CardListing.h"
+#include "Scan/FileScanner.h"
 #include "Support/InBackground.h"
+
+namespace {
+
+// Cards of one batch can have the same UUID: their clips tell them apart. A locked card still has its own,
+// unless somebody has emptied it on a computer.
+std::optional<VolumeInfo> cardOf(const CardRecord& record, const QList<VolumeInfo>& volumes) {
+    std::optional<VolumeInfo> empty;
+    for (const VolumeInfo& volume : volumes) {
+        if (!volume.uuid || volume.uuid != record.cardVolumeUUID || volume.isRootFileSystem) continue;
+        const ScanResult scan = FileScanner().scan(volume.mountPath);
+        if (CardComparison::of(record, scan).answer != CardComparison::Answer::another) return volume;
+        if (CardListing(scan).clips.isEmpty()) empty = volume;
+    }
+    return empty;
+}
+
+}  // namespace
 
 void CardRecords::unlockCard(const CardRecord& record, std::function<void(const QString&)> done) {
     if (!record.lockBackupPath)
         return done(
             ui(u"Keine Sicherung der Partitionstabelle gefunden."_s, u"No partition table backup found."_s));
     const auto unlock = [context = controller.context(), record]() -> std::optional<LText> {
-        const QList<VolumeInfo> volumes = context->volumes->mountedVolumes();
-        const auto card = std::ranges::find_if(volumes, [&](const VolumeInfo& volume) {
-            return volume.uuid && volume.uuid == record.cardVolumeUUID && !volume.isRootFileSystem;
-        });
-        if (card == volumes.end())
-            return text(u"Bitte die Karte %1 einstecken."_s, u"Please insert card %1."_s, record.roll);
+        const auto card = cardOf(record, context->volumes->mountedVolumes());
+        if (!card) return text(u"Bitte die Karte %1 einstecken."_s, u"Please insert card %1."_s, record.roll);
         try {
             CardLock::unlock(*record.lockBackupPath, *card, std::nullopt, context->volumes);
         } catch (const CardLock::LockError& error) {

@@ -131,6 +131,28 @@ TEST_F(CardRecordsTests, UnlocksOnlyTheVeryCard) {
     }
 }
 
+TEST_F(CardRecordsTests, UnlocksNoCardWithTheSameIDAndOtherClips) {
+    const QString clip = "DCIM/C0001.MP4";
+    const auto insert = [&](const QString& name, qint64 size) {
+        TestFiles::make(queue.folder.path(name), {{clip, size}});
+        queue.volumes->set({.mountPath = queue.folder.path(name), .name = name, .uuid = "CARD"});
+    };
+    const auto isAskedFor = [&] {
+        std::optional<QString> answer;
+        records.unlockCard({.cardVolumeUUID = "CARD",
+                            .roll = "A001",
+                            .files = {{clip, 1000}},
+                            .lockBackupPath = queue.folder.path("nowhere")},
+                           [&](const QString& text) { answer = text; });
+        EXPECT_TRUE(happens([&] { return answer.has_value(); }));
+        return answer->contains("A001");
+    };
+    insert("A", 2000);
+    EXPECT_TRUE(isAskedFor());
+    insert("B", 1000);
+    EXPECT_FALSE(isAskedFor());
+}
+
 TEST_F(CardRecordsTests, AcknowledgesInTheUsersName) {
     CardRecord record = safeRecord();
     record.issues = {Issue(Severity::warning, "clip-gap", {}, {}, true),
