@@ -131,9 +131,9 @@ QWidget* cardsOfYesterday() {
     stopped.copies.clear();
     stopped.files.clear();
     stopped.reportFiles.clear();
-    content.done += row(stopped);
-    content.done.last().canHide = true;
-    content.done.last().camera += u" · "_s + Fmt::shootDay(3, u"2026-12-30"_s);
+    content.open += row(stopped);
+    content.open.last().canHide = true;
+    content.open.last().camera += u" · "_s + Fmt::shootDay(3, u"2026-12-30"_s);
     return page(content);
 }
 

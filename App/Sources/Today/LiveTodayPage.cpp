@@ -216,7 +216,7 @@ TodayContent LiveTodayPage::content() const {
         content.result = bannerOf(model, finished->state());
     for (const CardState& card : cards.running) content.running += cardRow(model, card);
     content.running += notCopied(model, cards.notCopied);
-    if (content.running.isEmpty() && cards.done.isEmpty()) {
+    if (content.running.isEmpty() && cards.open.isEmpty() && cards.done.isEmpty()) {
         const auto mayBeCameras = [&](const VolumeInfo& drive) {
             return queue.standings().holdsClips(drive);
         };
@@ -228,6 +228,7 @@ TodayContent LiveTodayPage::content() const {
     const bool isStopped =
         !cards.failed.isEmpty() || !queue.heldBack().isEmpty() || queue.blockedByDataLoss();
     if (isStopped && content.empty && content.empty->button.isEmpty()) content.empty.reset();
+    for (const KnownCard& card : cards.open) content.open += doneRow(model, card);
     for (const KnownCard& card : cards.done) content.done += doneRow(model, card);
     for (const CardState& card : cards.failed) content.failed += cardRow(model, card);
     return content;

@@ -18,18 +18,19 @@ TodayCards todayCards(const QList<KnownCard>& listed, const QString& day,
         else if (state)
             cards.failed << *state;
         else if (card.record)
-            cards.done << card;
+            (card.isEarlier ? cards.open : cards.done) << card;
         else if (card.wasNotCopied())
             cards.notCopied << card;
     }
     std::ranges::stable_sort(cards.running, std::less<>(), &CardState::sortKey);
     std::ranges::stable_sort(cards.failed, std::less<>(), &CardState::sortKey);
-    std::ranges::stable_sort(cards.done, [](const KnownCard& a, const KnownCard& b) {
-        const auto hasError = [](const KnownCard& card) {
-            return CardVisualState::of(card.standing).kind == CardVisualState::error;
-        };
-        return hasError(a) != hasError(b) ? hasError(a) : a.record->createdAt > b.record->createdAt;
-    });
+    for (QList<KnownCard>* copied : {&cards.open, &cards.done})
+        std::ranges::stable_sort(*copied, [](const KnownCard& a, const KnownCard& b) {
+            const auto hasError = [](const KnownCard& card) {
+                return CardVisualState::of(card.standing).kind == CardVisualState::error;
+            };
+            return hasError(a) != hasError(b) ? hasError(a) : a.record->createdAt > b.record->createdAt;
+        });
     for (const KnownCard& card : std::as_const(cards.done))
         if (card.record->projectID == project && today.contain(*card.record) &&
             card.standing.situation != CardSituation::replaced)

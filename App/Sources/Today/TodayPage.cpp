@@ -50,12 +50,17 @@ TodayPage::TodayPage(const TodayRows& rows)
       damagedFiles(noticeList()),
       dataLoss(makeDataLoss()),
       running(new ListBox<CardRow, CardRowContent>(columns(16), rows.card)),
+      stillOpen(new QWidget),
+      open(new ListBox<DoneRow, DoneRowContent>(columns(8), rows.done)),
       doneToday(new QWidget),
       done(new ListBox<DoneRow, DoneRowContent>(columns(8), rows.done)),
       failed(new ListBox<CardRow, CardRowContent>(columns(16), rows.card)) {
     auto* inAlerts = columnIn(alerts, 8);
     for (QWidget* line : std::initializer_list<QWidget*>{openCards, notices, proxies, battery})
         inAlerts->addWidget(line);
+    auto* inOpen = columnIn(stillOpen, 12);
+    inOpen->addWidget(new SectionLabel(ui(u"Noch offen"_s, u"Still open"_s)));
+    inOpen->addWidget(open);
     auto* inDone = columnIn(doneToday, 12);
     inDone->addWidget(new SectionLabel(ui(u"Erledigt heute"_s, u"Done today"_s)));
     inDone->addWidget(done);
@@ -65,7 +70,7 @@ TodayPage::TodayPage(const TodayRows& rows)
     // rows.
     for (QWidget* section : std::initializer_list<QWidget*>{
              header, damagedFiles, dataLoss, alerts, drives, plan, forecast, result, deviceTest, empty,
-             startAll, heldBack, update, running, doneToday, failed})
+             startAll, heldBack, update, running, stillOpen, doneToday, failed})
         sections()->addWidget(section);
     deviceTest->display(std::nullopt);
     connect(header, &TodayHeader::newProjectRequested, this, &TodayPage::newProjectRequested);
@@ -148,6 +153,8 @@ void TodayPage::display(const TodayContent& content) {
     damagedFiles->display(content.damagedFiles);
     dataLoss->setVisible(content.isDataLost);
     running->display(content.running);
+    open->display(content.open);
+    stillOpen->setVisible(!content.open.isEmpty());
     done->display(content.done);
     doneToday->setVisible(!content.done.isEmpty());
     failed->display(content.failed);

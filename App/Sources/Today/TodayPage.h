@@ -35,6 +35,7 @@ struct TodayContent {
     QList<Notice> damagedFiles;
     bool isDataLost = false;
     QList<CardRowContent> running;
+    QList<DoneRowContent> open;  // of earlier days
     QList<DoneRowContent> done;
     QList<CardRowContent> failed;
 };
@@ -89,6 +90,8 @@ private:
     ListBox<NoticeLine, Notice>* damagedFiles;
     QWidget* dataLoss;
     ListBox<CardRow, CardRowContent>* running;
+    QWidget* stillOpen;
+    ListBox<DoneRow, DoneRowContent>* open;
     QWidget* doneToday;
     ListBox<DoneRow, DoneRowContent>* done;
     ListBox<CardRow, CardRowContent>* failed;

@@ -56,9 +56,12 @@ TEST(TodayCards, ListsCardsInTheOrderInWhichTheyStart) {
 TEST(TodayCards, PutsErrorsFirstAndCountsEachCardOnce) {
     KnownCard other = copied("B001", 40);
     other.record->projectID = QUuid::createUuid();
-    const TodayCards cards = todayCards({other, copied("A001", 30, CardSituation::incomplete),
+    KnownCard earlier = copied("Z001", 50, CardSituation::incomplete);
+    earlier.isEarlier = true;
+    const TodayCards cards = todayCards({earlier, other, copied("A001", 30, CardSituation::incomplete),
                                          copied("A002", 20), copied("A003", 10, CardSituation::replaced)},
                                         today, project);
     EXPECT_EQ(rolls(cards.done), (QStringList{"A001", "A003", "A002", "B001"}));
     EXPECT_EQ(rolls(cards.counted), (QStringList{"A001", "A002"}));
+    EXPECT_EQ(rolls(cards.open), QStringList{"Z001"}) << "nothing was done about it today";
 }
