@@ -64,25 +64,28 @@ private:
     struct Failure {
         Mount mount;
         QString key;
-        int watch;
+        int watch;  // below 0 when there is none left, or the drive does not answer
+
+        bool isUnwatched() const { return watch < 0; }
+        // No other file system gets the number of its device while it is there.
+        bool isAt(const Mount& other) const {
+            return mount.major == other.major && mount.minor == other.minor;
+        }
     };
 
-    // No other file system gets the number of its device while it is there.
     QList<Failure>::iterator find(const Mount& mount) {
-        return std::ranges::find_if(failures, [&](const Failure& failure) {
-            return failure.mount.major == mount.major && failure.mount.minor == mount.minor;
-        });
+        return std::ranges::find_if(failures, [&](const Failure& failure) { return failure.isAt(mount); });
     }
 
     // The kernel tells who watches a folder when its file system has gone, which no table does: the next one
-    // may have the same place, device and number.
+    // may have the same place, device and number. Without a watch, it has to be missed in the table.
     void add(const Mount& mount, const QString& key) {
         const auto watch =
             callWithin(patience, [events = events, path = QFile::encodeName(mount.mountPoint)] {
                 return inotify_add_watch(events, path.constData(), IN_DELETE_SELF);
             });
         const std::lock_guard guard(lock);
-        if (watch.value_or(-1) >= 0 && find(mount) == failures.end()) failures.append({mount, key, *watch});
+        if (find(mount) == failures.end()) failures.append({mount, key, watch.value_or(-1)});
     }
 
     void forgetUnmounted() {
@@ -96,6 +99,11 @@ private:
                     failures.removeIf([&](const Failure& failure) { return failure.watch == event->wd; });
                 at += sizeof(inotify_event) + event->len;
             }
+        if (std::ranges::any_of(failures, &Failure::isUnwatched))
+            failures.removeIf([mounts = Mounts::all()](const Failure& failure) {
+                return failure.isUnwatched() && !mounts.isEmpty() &&
+                       std::ranges::none_of(mounts, [&](const Mount& mount) { return failure.isAt(mount); });
+            });
         if (failures.size() != before) store();
     }
 

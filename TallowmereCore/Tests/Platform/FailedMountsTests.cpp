@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <errno.h>
+#include <sys/resource.h>
 
 #include "Files/RawIO.h"
 #include "Kit/TestDrive.h"
@@ -37,6 +38,28 @@ TEST(FailedMounts, LastUntilTheDriveIsMountedAnew) {
     EXPECT_FALSE(hasFailed(drive));
     EXPECT_TRUE(Disks::current()->isMounted(drive.path(), {}));
     EXPECT_TRUE(Preferences::drivesFailedMounts.value().isEmpty());
+}
+
+// In a process that has not asked yet: it gets no file for its watches.
+TEST(FailedMounts, LastWhereNobodyCanWatchThem) {
+    NEEDS_DISKS();
+    const auto lasts = [] {
+        TestDrive drive;
+        rlimit files{};
+        getrlimit(RLIMIT_NOFILE, &files);
+        const rlimit none{.rlim_cur = 0, .rlim_max = files.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &none);
+        (void)FailedMounts::all();
+        setrlimit(RLIMIT_NOFILE, &files);
+        FailedMounts::note(RawIO::File(RawIO::createExclusive(drive.path("clip"))).fd(), EIO);
+        const bool wasKnown = hasFailed(drive);
+        drive.eject();
+        (void)FailedMounts::all();
+        drive.connect();
+        return wasKnown && !hasFailed(drive);
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(exit(lasts() ? 0 : 1), testing::ExitedWithCode(0), "");
 }
 
 // In a process that has not asked yet.

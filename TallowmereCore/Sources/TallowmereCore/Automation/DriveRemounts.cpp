@@ -62,6 +62,7 @@ DriveRemounts::Outcome DriveRemounts::mountAnew(const QSet<QString>& inUse,
         const auto disk = device ? disks->describe(*device) : std::nullopt;
         if (!disk || inUse.contains(mount.mountPoint) || DriveWriter::isOn(mount.mountPoint)) continue;
         auto failure = disks->unmount(disk->name, remountPatience);
+        (void)FailedMounts::all();  // which may have to see that it is away
         if (!failure) failure = disks->mount(disk->name, mount.readOnly, remountPatience);
         if (!failure || std::ranges::find(stuckBefore, disk->name, &DiskInfo::name) == stuckBefore.end())
             AppLog::write(u"drive “%1” could not write something; %2"_s.arg(
