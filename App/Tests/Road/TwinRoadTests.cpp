@@ -49,6 +49,7 @@ TEST(TwinRoad, ATwinOfABackupDriveIsNeitherWrittenToNorForgotten) {
     SEES("only 1 of 2 copies verified");
     EXPECT_TRUE(TestFiles::listing(ssd.path()) == before);
     EXPECT_EQ(app.texts().count("Safe to format"), 1) << app.texts().toStdString();  // the first card
+    EXPECT_FALSE(app.texts().contains("Resume copy")) << "FILM_B is still away";
 }
 
 // It holds nothing but what editors got from us.

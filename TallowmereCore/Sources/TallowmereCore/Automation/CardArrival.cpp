@@ -158,6 +158,7 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
     if (!look.volume) return lookAgain(disk, atLaunch);
 
     const VolumeInfo& volume = *look.volume;
+    if (volume.sharedUUID) board.disks[disk.name].volumeUUID.reset();
     const QSet<QString> backupDrives = watcher.protectedVolumes();
     if (look.isCameras) drives.projectChanged();
     if (!look.isCameras && volume.uuid && backupDrives.contains(*volume.uuid)) {

@@ -67,7 +67,8 @@ public:
     // The card that was listed at this one's place since.
     CardItemPtr successor(const CardItemPtr& card) const;
 
-    QMap<QString, DiskInfo> disks;  // what is mounted now, by device name
+    // What is mounted now, by device name; without a volume UUID that is known to be another disk's.
+    QMap<QString, DiskInfo> disks;
 
     // Stores that a disk was seen that may be a card. Until it is read, nobody knows what is on it.
     QUuid see(const VolumeInfo& volume, const QUuid& id = {});
