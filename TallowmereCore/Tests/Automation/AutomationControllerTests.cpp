@@ -527,6 +527,25 @@ TEST(AutomationController, MountsACardReadOnlyWithoutAnAlarm) {
     EXPECT_TRUE(happens([&] { return queue.controller.worstStatus() == TrafficLight::error; }));
 }
 
+// Until it is read, it passes for the drive. No folder at its top says that it is a camera's.
+TEST(AutomationController, MountsACardWithTheIDOfABackupDriveReadOnly) {
+    NEEDS_DISKS();
+    FakeDisks disks;
+    TestQueue queue;
+    const TestDrive place({.name = "UNTITLED"});
+    TestFiles::write(place.path("A001_C001.braw"), "film");
+    VolumeInfo card = cardAt(place);
+    card.sharedUUID = std::exchange(card.uuid, std::nullopt);
+    queue.volumes->set(card);
+    queue.controller.start(true);
+    disks.add({.name = "sdb1",
+               .size = card.capacity,
+               .fileSystem = card.fileSystem,
+               .volumeUUID = card.sharedUUID,
+               .mountPath = place.path()});
+    EXPECT_TRUE(happens([&] { return disks.actions().contains("mount read-only sdb1"); }));
+}
+
 // It comes twice: as the desktop mounts it, and read-only.
 TEST(AutomationController, ACardPulledFromItsCopyComesBack) {
     NEEDS_DISKS();

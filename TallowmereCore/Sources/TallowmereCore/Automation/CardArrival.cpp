@@ -174,6 +174,8 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
     if (look.answer == CardAnswer::none) return lookAgain(disk, atLaunch);
     Device& device = deviceOf(disk);
     endSilence(device);
+    // It was mounted as the backup drive whose id it has.
+    const bool isTwin = volume.sharedUUID && !atLaunch && DiskWatcher::looksLikeCard(disk);
 
     if (look.answer == CardAnswer::noCard) {
         if (look.clips.isEmpty())
@@ -182,7 +184,7 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
             device.sight = board.see(volume, look.clips, device.sight);
         if (look.canTakeBackups) drives.connected(*volume.uuid);
         if (volume.isReadOnly) watcher.remountWritable(disk);
-    } else if (look.hasMarkers && !volume.isReadOnly && !volume.isDiskImage &&
+    } else if ((look.hasMarkers || isTwin) && !volume.isReadOnly && !volume.isDiskImage &&
                watcher.enabledReadOnlyMount() && !watcher.isLeftWritable(disk)) {
         device.isRemounted = true;
         watcher.remountReadOnly(disk);  // and it comes again
