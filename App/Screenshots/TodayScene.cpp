@@ -64,6 +64,7 @@ QWidget* drives() {
     DriveTileState blank = drive(u"Untitled"_s, 0);
     blank.volume->capacity = 1'000'000'000'000;
     blank.volume->available = 999'990'000'000;
+    blank.isBlank = true;
     DriveTileState excluded = drive(u"SHOOT_C"_s, 2'870'000'000'000);
     excluded.isExcluded = true;
     DriveTileState camera = drive(u"URSA_SSD"_s, 1'200'000'000'000);

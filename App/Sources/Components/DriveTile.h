@@ -18,6 +18,7 @@ struct DriveTileState {
     QString location;
     bool untrusted = false;
     bool isExcluded = false;  // in the settings: nothing is copied to it
+    bool isBlank = false;     // it may be a card that was just formatted
     bool holdsClips = false;  // that nobody has copied, as on a camera's SSD
     QString twin = {};        // the drive that has the same identifier, and counts instead
     std::optional<qint64> cardsLeft;

@@ -101,6 +101,9 @@ void DriveList::refreshVolumes() {
             if (DestinationPicker::isCandidate(volume, allowDiskImages, never) ||
                 DestinationPicker::lacksOwnID(volume, allowDiskImages, never))
                 listing.candidates << volume.id();
+            if (listing.candidates.contains(volume.id()) && DestinationPicker::needsClick(volume) &&
+                DestinationPicker::isBlank(volume))
+                listing.blank << volume.id();
         }
         for (const VolumeInfo& volume : known) {
             if (paths.contains(volume.mountPath)) continue;
@@ -146,10 +149,11 @@ void DriveList::apply(Listing listing) {
         if (backupCandidates_.contains(volume.id())) listing.candidates << volume.id();
     }
     if (looksSame(volumes_, listing.volumes) && backupCandidates_ == listing.candidates &&
-        busyDrives_ == listing.stillMounted)
+        blankDrives_ == listing.blank && busyDrives_ == listing.stillMounted)
         return;
     volumes_ = listing.volumes;
     backupCandidates_ = listing.candidates;
+    blankDrives_ = listing.blank;
     busyDrives_ = listing.stillMounted;
     emit changed();
 }

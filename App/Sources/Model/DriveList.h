@@ -12,6 +12,8 @@ public:
 
     const QList<VolumeInfo>& volumes() const { return volumes_; }
     const QSet<QString>& backupCandidates() const { return backupCandidates_; }  // UUIDs of those that may
+    // Those of them that need a click, since they are empty and made like cards.
+    const QSet<QString>& blankDrives() const { return blankDrives_; }
     const QSet<QString>& busyDrives() const {
         return busyDrives_;
     }  // mount paths of those that are too busy
@@ -38,6 +40,7 @@ private:
     struct Listing {
         QList<VolumeInfo> volumes;
         QSet<QString> candidates;
+        QSet<QString> blank;
         QSet<QString> stillMounted;  // not in the listing, but there
     };
     void apply(Listing listing);
@@ -46,6 +49,7 @@ private:
     AutomationController& controller;
     QList<VolumeInfo> volumes_;
     QSet<QString> backupCandidates_;
+    QSet<QString> blankDrives_;
     QSet<QString> busyDrives_;
     QMap<QString, int> missedRefreshes;  // by mount path
     bool isListed = false;

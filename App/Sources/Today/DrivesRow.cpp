@@ -45,7 +45,7 @@ DrivesRowContent::Drive otherDrive(const DriveTileState& drive, bool canUse) {
         other.help = ui(
             u"Auch Kameras nehmen auf solche Platten auf. Vasterline schreibt erst nach einem Klick darauf."_s,
             u"Cameras record to such drives too. Vasterline writes to it only after a click."_s);
-    } else if (drive.volume && DestinationPicker::needsClick(*drive.volume)) {
+    } else if (drive.isBlank) {
         other.kind = ui(u"leer, nur per Klick"_s, u"empty, only by click"_s);
         other.help = ui(
             u"Leere exFAT-Platten bis 2 TB könnten eine frisch formatierte Karte sein. Vasterline nimmt sie erst nach einem Klick, danach automatisch."_s,

@@ -37,6 +37,7 @@ DriveTileState tile(const AppModel& model, const QString& id, const std::optiona
     drive.ejecting = model.ejector.ejecting().contains(volume->mountPath);
     drive.canEject = true;
     drive.isExcluded = volume->uuid && model.settings.global().neverDestination.contains(*volume->uuid);
+    drive.isBlank = model.drives.blankDrives().contains(volume->id());
     drive.holdsClips = model.controller.standings().holdsClips(*volume);
     return drive;
 }

@@ -38,8 +38,7 @@ TEST_F(TodayTexts, AsksForDrivesUntilThereAreTwo) {
     EXPECT_FALSE(drivesRow({.destinations = {drive("A", 0)}}).hint.isEmpty());
     EXPECT_EQ(drivesRow({.destinations = {drive("A", 0), drive("B", 0)}}).hint, "");
     DriveTileState blank = drive("BLANK", 63'990'000'000);
-    blank.volume->capacity = 64'000'000'000;
-    blank.volume->fileSystem = "exfat";
+    blank.isBlank = true;
     const DrivesRowContent row = drivesRow({.others = {blank, drive("B", 0)}});
     EXPECT_EQ(row.hint, "");
     EXPECT_EQ(row.drives[0].kind, "empty, only by click");

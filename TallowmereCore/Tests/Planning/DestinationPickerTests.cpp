@@ -53,6 +53,10 @@ TEST(DestinationPicker, SaysWhyADriveIsRefused) {
 
     const TemporaryFolder folder;
     const VolumeInfo volume = image(folder, "with camera folders");
+    TestFiles::make(folder.path(), {{"System Volume Information/"}, {".Trashes/"}});
+    EXPECT_TRUE(DestinationPicker::isBlank(volume));
+    TestFiles::make(folder.path(), {{"Film_DT01/"}});
+    EXPECT_FALSE(DestinationPicker::isBlank(volume));
     EXPECT_TRUE(DestinationPicker::isCandidate(volume, true, {}));
     EXPECT_FALSE(DestinationPicker::isCandidate(volume, true, {"with camera folders"}));
     TestFiles::make(folder.path(), {{"DCIM/"}});

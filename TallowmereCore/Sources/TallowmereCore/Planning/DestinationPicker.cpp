@@ -6,6 +6,7 @@
 #include "MHL/OwnCopies.h"
 #include "Planning/QuickCardCheck.h"
 #include "Platform/Mounts.h"
+#include "Platform/Subfolders.h"
 #include "Support/TimedCall.h"
 #include "Volumes/PhysicalIdentity.h"
 
@@ -123,6 +124,18 @@ bool DestinationPicker::isMadeLikeCard(const VolumeInfo& volume) {
 bool DestinationPicker::needsClick(const VolumeInfo& volume) {
     return isMadeLikeCard(volume) &&
            (volume.available >= volume.capacity || volume.capacity - volume.available < stillEmpty);
+}
+
+bool DestinationPicker::isBlank(const VolumeInfo& volume) {
+    return callWithin(patience,
+                      [path = volume.mountPath] {
+                          const Subfolders top(path);
+                          return top.error == 0 && top.entries == top.names.size() &&
+                                 std::ranges::all_of(top.names, [&](const QString& name) {
+                                     return Subfolders::isSystems(path + u'/' + name, path);
+                                 });
+                      })
+        .value_or(false);
 }
 
 bool DestinationPicker::isFull(const VolumeInfo& volume, quint64 need) {

@@ -31,6 +31,8 @@ bool isMadeLikeCard(const VolumeInfo& volume);
 
 // Whether it is empty and made like a card, so that the user has to confirm it first.
 bool needsClick(const VolumeInfo& volume);
+// Whether nothing lies on it that people would see. One that does not answer may hold something.
+bool isBlank(const VolumeInfo& volume);
 
 // Whether it lacks room for so many bytes and a reserve.
 bool isFull(const VolumeInfo& volume, quint64 need);
