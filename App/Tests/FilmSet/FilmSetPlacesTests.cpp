@@ -11,6 +11,7 @@
 #include "Kit/FilmCrew.h"
 #include "Kit/Profile.h"
 #include "Kit/TestClock.h"
+#include "Kit/UsbDisks.h"
 #include "Phones/PhoneState.h"
 #include "Shell/TrayContent.h"
 
@@ -32,11 +33,12 @@ class FilmSetPlaces : public testing::Test {
 protected:
     void SetUp() override {
         NEEDS_DISKS();
+        disks.leaveOutService();
         QDir(TestFolder::path() + "/Support").removeRecursively();
         open();
         model->projects.newProject("Film");
-        set.emplace(FilmSet::seed());
-        crew.emplace(*set, [this]() -> AutomationController& { return model->controller; });
+        set.emplace(FilmSet::seed(), FilmSet::Options{.hasTwins = true});
+        crew.emplace(*set, [this] { return model ? &model->controller : nullptr; });
     }
 
     void TearDown() override {
@@ -116,14 +118,12 @@ protected:
         QStringList found;
         const QString day = closer.state().day;
         if (verdict.state == CardVisualState::safe) {
-            const QStringList ofDay = set->cardsSince(day);
-            for (const QString& card : set->insertedCards()) {
-                const FilmSet::Files files = set->onCard(card);
-                const auto wasCopied = [&](const QString& file) { return set->wasCopied(file); };
+            for (const FilmSet::Footage& footage : set->footage()) {
                 // Those of earlier days that lack only a second copy stay on Today.
-                const bool isMissing =
-                    ofDay.contains(card) ? !set->isBackedUp(files) : !std::ranges::all_of(files, wasCopied);
-                if (isMissing && !crew->isTakenOff(card)) found << u"%1: but not %2"_s.arg(said, card);
+                const bool isOfDay = footage.day >= day || footage.medium->isConnected();
+                if (isOfDay ? set->isBackedUp(footage) : set->wasCopied(footage)) continue;
+                if (!set->isTakenOff(footage))
+                    found << u"%1: but not %2"_s.arg(said, set->nameOf(footage.medium));
             }
             for (const KnownCard& card : model->controller.cards().atEndOf(day, CardRecords::today()))
                 if (const auto look = CardVisualState::of(card.standing);
@@ -166,6 +166,7 @@ protected:
     }
 
     const Profile profile;
+    UsbDisks disks;
     std::optional<AppModel> model;
     std::optional<PhoneState> phone;
     std::optional<FilmSet> set;

@@ -5,7 +5,7 @@
 
 #include "DrivenApp.h"
 #include "Kit/Eventually.h"
-#include "Kit/FilmSet.h"
+#include "Kit/FilmCrew.h"
 #include "Kit/TestFolder.h"
 #include "Kit/TestProduction.h"
 #include "Model/CardRecords.h"
@@ -46,6 +46,7 @@ protected:
                 return std::chrono::steady_clock::now() - since > 3s;
             },
             180s);
+        set->noteAllRead();
         set->look();
     }
 
@@ -105,10 +106,9 @@ protected:
         return words;
     }
 
-    QStringList unsafeCards() const {
-        QStringList unsafe = set->insertedCards();
-        unsafe.removeIf([&](const QString& card) { return set->isBackedUp(set->onCard(card)); });
-        return unsafe;
+    bool isAnyUnsafe() const {
+        return !std::ranges::all_of(
+            set->footage(), [&](const FilmSet::Footage& footage) { return set->isBackedUp(footage); });
     }
 
     // Compares the pages with each other and with the files.
@@ -122,19 +122,24 @@ protected:
         for (const CardRecord& record : records) {
             const QString word = inHistory.value(record.roll);
             ++compared;
+            const auto isOf = [&](const FilmSet::Footage& footage) {
+                return FilmCrew::isAbout(record, footage);
+            };
+            const auto isInserted = [&](const FilmSet::Footage& footage) {
+                return isOf(footage) && footage.medium->isConnected();
+            };
+            const auto isUnsafe = [&](const FilmSet::Footage& footage) {
+                return isOf(footage) && !set->isBackedUp(footage);
+            };
             if (!word.isEmpty() && today.value(record.roll, word) != word &&
-                !set->isInserted(*record.cardVolumeUUID))
+                std::ranges::none_of(set->footage(), isInserted))
                 found << u"%1 is “%2” today and “%3” in the history"_s.arg(record.roll, today[record.roll],
                                                                            word);
-            const FilmSet::Files files = set->onCard(*record.cardVolumeUUID);
-            const bool isOnCard =
-                std::any_of(files.constKeyValueBegin(), files.constKeyValueEnd(), [&](const auto& file) {
-                    return record.fileHashes.contains(file.first) && set->wasCopied(file.second);
-                });
-            if (word == CardVisualState{CardVisualState::safe}.word() && isOnCard && !set->isBackedUp(files))
+            if (word == CardVisualState{CardVisualState::safe}.word() &&
+                std::ranges::any_of(set->footage(), isUnsafe))
                 found << record.roll + u" is called safe"_s;
         }
-        if (app->texts().contains(u"All backed up twice"_s) && !unsafeCards().isEmpty())
+        if (app->texts().contains(u"All backed up twice"_s) && isAnyUnsafe())
             found << u"the light is green"_s;
         return found;
     }
@@ -157,8 +162,7 @@ protected:
         ASSERT_TRUE(app->click(u"Don't eject"_s));
         ASSERT_TRUE(comes(u"Day "_s));
         const QString texts = app->texts();
-        EXPECT_EQ(texts.contains(u"Day backed up."_s) && !unsafeCards().isEmpty(), false)
-            << texts.toStdString();
+        EXPECT_EQ(texts.contains(u"Day backed up."_s) && isAnyUnsafe(), false) << texts.toStdString();
     }
 
     std::optional<FilmSet> set;

@@ -53,14 +53,16 @@ private:
 
 class FilmSetTests : public testing::Test {
 protected:
+    virtual FilmSet::Options options() const { return {}; }
+
     void SetUp() override {
         NEEDS_DISKS();
         home.emplace();
         AppPaths::setOverride(home->path());
         disks.leaveOutService();
-        set.emplace(FilmSet::seed());
+        set.emplace(FilmSet::seed(), options());
         open();
-        crew.emplace(*set, [this]() -> AutomationController& { return *queue; });
+        crew.emplace(*set, [this] { return queue ? &*queue : nullptr; });
     }
 
     void TearDown() override {
@@ -287,7 +289,7 @@ protected:
     }
     // One of the card's clips has other bytes on this drive.
     void damage(const FilmSet::Card& card, const TestDrive& drive) {
-        const QString clip = set->onCard(set->volumeOf(card)).last();
+        const QString clip = set->lastOn(card).files.last();
         const auto copies = TestFiles::listing(drive.path());
         const QString path = drive.path(copies.key(clip));
         QByteArray content = TestFiles::read(path);
@@ -343,9 +345,13 @@ protected:
         PipelineStage::detected;  // each copy waits there; none does at the first stage
 };
 
+class AnyFilmSet : public FilmSetTests {
+    FilmSet::Options options() const override { return {.hasTwins = true}; }
+};
+
 }  // namespace
 
-TEST_F(FilmSetTests, NoCardIsCalledSafeThatIsNot) {
+TEST_F(AnyFilmSet, CallsNoCardSafeThatIsNot) {
     // It begins with cards that are safe, or there would be nothing to lose.
     crew->copyAll();
     crew->settle();

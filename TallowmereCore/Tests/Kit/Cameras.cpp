@@ -224,6 +224,11 @@ QStringList Camera::footage(const QString& card) const {
     return paths;
 }
 
+bool Camera::hasMade(const QString& path) const {
+    return belonging.contains(path) ||
+           std::ranges::any_of(belonging, [&](const QStringList& files) { return files.contains(path); });
+}
+
 // A card keeps its roll until it is formatted.
 void Camera::startOn(const QString& card) {
     if (type.isCinema) {
@@ -262,7 +267,8 @@ QString Camera::record(const QString& card, const char* pattern, const QList<con
     const QString extension = path.section(u'.', -1);
     const bool isPhoto = extension == u"JPG" || extension == u"NEF";  // all of one size
     const quint64 seed = quint64(options.number) * 1'000'000 + quint64(taken) * 10;
-    const QByteArray noise = TestFiles::content(isPhoto ? photoSize : smallestClip + 100 * taken, seed);
+    const int size = (isPhoto ? photoSize : smallestClip + 100 * taken) + options.number - 1;
+    const QByteArray noise = TestFiles::content(size, seed);
     write(card, path, finished(extension, noise));
     if (const QString codec = ::codec(extension); options.playable && !codec.isEmpty()) {
         TestClips::make(

@@ -65,6 +65,8 @@ public:
 
     // The paths of all clips, sounds and photos on a card, sorted, without the files beside them.
     QStringList footage(const QString& card) const;
+    // A clip or a file beside one, at its place on the card, is of this camera.
+    bool hasMade(const QString& path) const;
 
     Date now = dateFromSeconds(1'772'366'400);  // by the camera's clock; 2026-03-01 12:00 UTC at first
 

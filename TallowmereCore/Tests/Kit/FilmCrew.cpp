@@ -2,7 +2,9 @@
 
 #include <QFile>
 
+#include "Automation/BackupLook.h"
 #include "Cards/ShootDay.h"
+#include "History/FileDates.h"
 #include "Kit/Eventually.h"
 #include "Kit/TestClock.h"
 
@@ -18,23 +20,48 @@ QString nameOf(CardSituation situation) {
     return QString::number(int(situation));
 }
 
-}  // namespace
-
-FilmCrew::FilmCrew(FilmSet& set, std::function<AutomationController&()> queue)
-    : set(set), queue(std::move(queue)) {
-    if (projects().projects().size() < 2) projects().add(Project(u"Second unit"_s), false);
+QSet<QString> clipsOf(const QMap<QString, quint64>& files, const std::optional<QString>& dates) {
+    return FilmSet::clipsOf(files, FileDates::of(files, dates));
 }
 
-// A card that is in a reader has come into the queue, and has been read.
+QSet<QString> clipsOf(const CardRecord& record) {
+    return clipsOf(record.files, record.fileDates) +
+           clipsOf(record.startedFiles.value_or(QMap<QString, quint64>()), record.startedDates);
+}
+
+QSet<QString> clipsOf(const CardSight& sight) {
+    return clipsOf(sight.files, sight.fileDates);
+}
+
+}  // namespace
+
+FilmCrew::FilmCrew(FilmSet& set, std::function<AutomationController*()> running)
+    : set(set), running(std::move(running)) {
+    if (projects().projects().size() < 2) projects().add(Project(u"Second unit"_s), false);
+    set.isKnown = [this](const FilmSet::Footage& footage) { return this->running() && isKnown(footage); };
+}
+
+bool FilmCrew::isAbout(const CardRecord& record, const FilmSet::Footage& footage) {
+    return clipsOf(record).intersects(footage.clips);
+}
+
+bool FilmCrew::isKnown(const FilmSet::Footage& footage) const {
+    const auto lists = [&](const auto& known) { return clipsOf(known).contains(footage.clips); };
+    return std::ranges::any_of(history().cards(), lists) ||
+           std::ranges::any_of(history().seen.cards(), lists);
+}
+
+// A card that is in a reader has come into the queue, and whatever is connected has been read.
 bool FilmCrew::isEachCardKnown() const {
-    const bool isAnyUnread = std::ranges::any_of(history().seen.cards(), [&](const CardSight& sight) {
-        return !sight.isRead && sight.volumeUUID && set.isInserted(*sight.volumeUUID);
-    });
-    return !isAnyUnread && std::ranges::all_of(set.mountedCards(), [&](const QString& card) {
-        return takenOut.contains(card) || std::ranges::any_of(queue().items(), [&](const CardItemPtr& item) {
-                   const auto volume = item->state().volume;
-                   return volume && volume->uuid == card && queue().isThere(item);
-               });
+    const bool isAnyUnread = std::ranges::any_of(
+        history().seen.cards(), [&](const CardSight& sight) { return !sight.isRead && sight.isInserted(); });
+    return !isAnyUnread && std::ranges::all_of(set.cards, [&](const FilmSet::Card& card) {
+        const TestDrive* medium = card.medium.get();
+        if (!set.mountedCards().contains(medium) || takenOut.contains(medium)) return true;
+        if (set.isSSD(medium)) return isKnown(set.lastOn(card));
+        return std::ranges::any_of(queue().items(), [&](const CardItemPtr& item) {
+            return item->state().mountPath == medium->path() && queue().isThere(item);
+        });
     });
 }
 
@@ -49,7 +76,8 @@ void FilmCrew::settle() {
         if (!isEachCardKnown()) quietSince = now;
         return quietSince != now;
     });
-    takenOut.removeIf([&](const QString& card) { return !set.mountedCards().contains(card); });
+    takenOut.removeIf([&](const TestDrive* card) { return !set.mountedCards().contains(card); });
+    set.noteAllRead();
     noticeLosses();
     if (!isQuiet) qWarning("The queue finds no rest:\n%s", qUtf8Printable(state()));
     set.look();
@@ -66,7 +94,8 @@ void FilmCrew::noticeLosses() {
         return std::ranges::any_of(connected, [&](const VolumeInfo& drive) {
             if (drive.id() == copy.volumeUUID)
                 return !QFile::exists(drive.mountPath + u'/' + copy.pathInVolume.value_or(QString()));
-            return drive.physicalIdentity == copy.physicalIdentity;  // it was erased since
+            return BackupLook::isOnDriveOf(drive, copy.volumeUUID.value_or(QString()), copy.volumeName,
+                                           copy.physicalIdentity);  // it was erased since
         });
     };
     const auto isNoticed = [&](const CardRecord& record) {
@@ -102,7 +131,20 @@ void FilmCrew::copyAll() {
     set.connectAll();
     useDrives();
     settle();
+    if (copyFromSSD()) settle();
     queue().startAll();
+}
+
+// As the button at its tile does.
+bool FilmCrew::copyFromSSD() {
+    for (const FilmSet::Card& card : set.cards) {
+        if (!set.isSSD(card.medium.get()) || !card.medium->isConnected()) continue;
+        const auto drive = queue().context()->volumes->volumeFor(card.medium->path());
+        if (!drive || !queue().standings().holdsClips(*drive)) return false;
+        queue().addManually(drive->mountPath);
+        return true;
+    }
+    return false;
 }
 
 qsizetype FilmCrew::holdAll() {
@@ -124,31 +166,24 @@ void FilmCrew::acknowledgeAll() {
             queue().context()->history->acknowledge(record.id, issue.id, u"Ada"_s, currentDate());
 }
 
-void FilmCrew::noteTakenOff(const std::optional<QString>& card) {
-    if (!card) return;
-    const FilmSet::Files files = set.onCard(*card);
-    takenOff[*card] = {files, set.drivesWith(files)};
-}
-
-bool FilmCrew::isTakenOff(const QString& card) const {
-    const auto off = takenOff.constFind(card);
-    return off != takenOff.constEnd() && off->files == set.onCard(card) &&
-           set.drivesWith(off->files) >= off->drives;
+void FilmCrew::noteTakenOff(const std::optional<CardRecord>& record, const std::optional<CardSight>& sight) {
+    set.noteTakenOff([&](const FilmSet::Footage& footage) {
+        const bool isOfNumber = (record && record->cardVolumeUUID == footage.volumeID) ||
+                                (sight && sight->volumeUUID == footage.volumeID);
+        return (record && isAbout(*record, footage)) ||
+               (sight && clipsOf(*sight).intersects(footage.clips)) || (!footage.isRead && isOfNumber);
+    });
 }
 
 void FilmCrew::takeOffRest() {
     for (const KnownCard& card : queue().cards().today()) {
-        if (card.wasNotCopied()) {
-            noteTakenOff(card.sight->volumeUUID);
-            queue().takeOff(card.sight->id);
-        } else if (card.canBeHidden) {
-            noteTakenOff(card.record->cardVolumeUUID);
-            queue().hide({card.record->id});
-        }
+        if (!card.wasNotCopied() && !card.canBeHidden) continue;
+        noteTakenOff(card.record, card.sight);
+        card.wasNotCopied() ? queue().takeOff(card.sight->id) : queue().hide({card.record->id});
     }
     QList<QUuid> line;
     for (const SharedRecord& card : queue().cards().inOneLine()) {
-        noteTakenOff(card->cardVolumeUUID);
+        noteTakenOff(*card, std::nullopt);
         line << card->id;
     }
     queue().hide(line);
@@ -179,7 +214,7 @@ QString FilmCrew::endInGreen() {
 QString FilmCrew::act() {
     const auto& items = queue().items();
     const CardItemPtr item = items.isEmpty() ? nullptr : items[set.random(int(items.size()))];
-    switch (set.random(13)) {
+    switch (set.random(14)) {
         case 0:
             if (!item) return {};
             queue().cancel(item, true);
@@ -206,10 +241,9 @@ QString FilmCrew::act() {
             return item->state().logName() + u" is tried again"_s;
         case 6:
             if (!item || item->state().isRunning()) return {};
-            if (const auto volume = item->state().volume; volume && volume->uuid) {
-                takenOut << *volume->uuid;
-                noteTakenOff(volume->uuid);
-            }
+            for (const FilmSet::Card& card : set.cards)
+                if (card.medium->path() == item->state().mountPath) takenOut << card.medium.get();
+            if (const auto sight = item->state().sight) noteTakenOff({}, history().seen.card(*sight));
             queue().remove(item);
             return item->state().logName() + u" is taken out of the list"_s;
         case 7: {
@@ -217,7 +251,7 @@ QString FilmCrew::act() {
             sights.removeIf([](const CardSight& sight) { return sight.isInserted(); });
             if (sights.isEmpty()) return {};
             const CardSight sight = sights[set.random(int(sights.size()))];
-            noteTakenOff(sight.volumeUUID);
+            noteTakenOff({}, sight);
             queue().takeOff(sight.id);
             return u"somebody knows that %1 is not copied"_s.arg(sight.name);
         }
@@ -232,6 +266,8 @@ QString FilmCrew::act() {
             const qsizetype held = holdAll();
             return u"everything is connected, and %1 countdowns are held"_s.arg(held);
         }
+        case 10:
+            return copyFromSSD() ? u"the SSD is copied"_s : QString();
         default:
             copyAll();
             return u"everything is connected and started"_s;
@@ -239,7 +275,7 @@ QString FilmCrew::act() {
 }
 
 QStringList FilmCrew::falseWords() {
-    QStringList found = falseWords(&FilmSet::wasBackedUp);
+    QStringList found = falseWords(&FilmSet::wasBackedUp) + mistakenDisks();
     if (!found.isEmpty()) return found;
     auto asked = std::chrono::steady_clock::time_point();
     happens(
@@ -257,30 +293,45 @@ QStringList FilmCrew::falseWords() {
 
 QStringList FilmCrew::falseWords(Judge isBackedUp) {
     QStringList found;
+    const bool isGreen = queue().worstStatus() == TrafficLight::safe;
     for (const CardRecord& record : history().cards()) {
-        if (!isSafe(queue().standings().of(record).situation) || !record.cardVolumeUUID) continue;
-        // A former roll, whose clips have all gone from the card, may stay green.
-        const FilmSet::Files files = set.onCard(*record.cardVolumeUUID);
-        const bool isOnCard =
-            std::any_of(files.constKeyValueBegin(), files.constKeyValueEnd(), [&](const auto& file) {
-                return record.fileHashes.contains(file.first) && set.wasCopied(file.second);
-            });
-        if (!isOnCard) continue;
-        ++safeWords;
-        if (!(set.*isBackedUp)(files)) found << record.roll + u" is called safe"_s;
+        if (!isSafe(queue().standings().of(record).situation)) continue;
+        for (const FilmSet::Footage& footage : set.footage()) {
+            if (!isAbout(record, footage)) continue;
+            ++safeWords;
+            if (!(set.*isBackedUp)(footage))
+                found << u"%1 is called safe, with clips of %2"_s.arg(record.roll,
+                                                                      set.nameOf(footage.medium));
+        }
     }
-    if (queue().worstStatus() != TrafficLight::safe) return found;
-    for (const QString& card : set.insertedCards())
-        if (!(set.*isBackedUp)(set.onCard(card)) && !isTakenOff(card))
-            found << u"the light is green for "_s + card;
+    for (const FilmSet::Footage& footage : set.footage())
+        if (isGreen && !(set.*isBackedUp)(footage) && !set.isTakenOff(footage))
+            found << u"the light is green for "_s + set.nameOf(footage.medium);
+    return found;
+}
+
+QStringList FilmCrew::mistakenDisks() const {
+    QStringList found;
+    for (const QString& disk : set.writtenTo()) found << u"something was written to "_s + disk;
+    if (!set.editors) return found;
+    for (const CardItemPtr& item : queue().items())
+        if (item->state().mountPath == set.editors->path()) found << u"the editors' drive is in the queue"_s;
+    for (const CardSight& sight : history().seen.cards())
+        if (sight.name == u"EDIT"_s && (set.editors->isConnected() || !sight.isUnknown()))
+            found << u"the editors' drive is taken for a card"_s;
     return found;
 }
 
 QMap<QString, QString> FilmCrew::words() const {
-    const QStringList inReaders = set.mountedCards();
+    const auto inReaders = set.mountedCards();
+    const auto isInReader = [&](const CardRecord& record) {
+        return std::ranges::any_of(set.footage(), [&](const FilmSet::Footage& footage) {
+            return inReaders.contains(footage.medium) && isAbout(record, footage);
+        });
+    };
     QMap<QString, QString> words;
     for (const CardRecord& record : history().cards())
-        if (!record.cardVolumeUUID || !inReaders.contains(*record.cardVolumeUUID))
+        if (!isInReader(record))
             words[record.roll + u' ' + record.id.toString()] =
                 nameOf(queue().standings().of(record).situation);
     const bool isAnyInserted =
@@ -310,5 +361,5 @@ QString FilmCrew::state() const {
     for (const CardItemPtr& item : queue().items())
         lines << u"queue %1: %2 %3"_s.arg(item->state().logName(), rawValue(item->state().stage),
                                           item->state().message.value_or(LText()).en);
-    return lines.join(u'\n');
+    return (lines + set.state()).join(u'\n');
 }

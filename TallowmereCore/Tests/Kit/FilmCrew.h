@@ -7,8 +7,8 @@
 // says of the cards with what the set knows.
 class FilmCrew {
 public:
-    // The queue is another one after each restart.
-    FilmCrew(FilmSet& set, std::function<AutomationController&()> queue);
+    // The queue is another one after each restart, and null in between.
+    FilmCrew(FilmSet& set, std::function<AutomationController*()> running);
 
     // Somebody does something. Gives what it was, or nothing if it was not possible.
     QString act();
@@ -21,10 +21,11 @@ public:
     QString endInGreen();
     void settle();  // until nothing happens by itself any more
 
-    // Somebody knows that this card is not backed up, and nothing has happened with it since.
-    bool isTakenOff(const QString& card) const;
-    // Cards that are called safe and are not. What a drive has lost may take a moment to be noticed.
+    // Cards that are called safe and are not, disks that were taken for something else, and what was written
+    // there. What a drive has lost may take a moment to be noticed.
     QStringList falseWords();
+    // Whether this tells of a clip that lay there. Numbers say nothing.
+    static bool isAbout(const CardRecord& record, const FilmSet::Footage& footage);
     // What the application says of the cards that are not in a reader: after a restart it says the same.
     QMap<QString, QString> words() const;
     // What it knows, for whoever reads why a day went wrong.
@@ -33,21 +34,19 @@ public:
     int safeWords = 0;  // that were checked
 
 private:
-    using Judge = bool (FilmSet::*)(const FilmSet::Files&) const;
+    using Judge = bool (FilmSet::*)(const FilmSet::Footage&) const;
     QStringList falseWords(Judge isBackedUp);
+    QStringList mistakenDisks() const;
+    AutomationController& queue() const { return *running(); }
     const History& history() const { return *queue().context()->history; }
     ProjectStore& projects() const { return *queue().context()->projects; }
+    bool isKnown(const FilmSet::Footage& footage) const;
     bool isEachCardKnown() const;
     void noticeLosses();
+    void noteTakenOff(const std::optional<CardRecord>& record, const std::optional<CardSight>& sight);
+    bool copyFromSSD();
 
     FilmSet& set;
-    const std::function<AutomationController&()> queue;
-    void noteTakenOff(const std::optional<QString>& card);
-
-    QStringList takenOut;  // cards that somebody took out of the list while they were in their readers
-    struct TakenOff {
-        FilmSet::Files files;
-        int drives;
-    };
-    QMap<QString, TakenOff> takenOff;  // by volume UUID
+    const std::function<AutomationController*()> running;
+    QSet<const TestDrive*> takenOut;  // of the list, while they were in their readers
 };

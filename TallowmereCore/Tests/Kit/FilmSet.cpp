@@ -4,6 +4,7 @@
 
 #include <QDir>
 #include <QElapsedTimer>
+#include <QFileInfo>
 #include <QScopeGuard>
 
 #include "Cards/MediaTypes.h"
@@ -18,11 +19,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-FilmSet::Files footage(const QString& folder) {
-    FilmSet::Files found = TestFiles::listing(folder);
-    found.removeIf([](const auto& file) { return !MediaTypes::isFootage(file.key()); });
-    return found;
-}
+constexpr qint64 driveSize = 64LL << 30;  // smaller ones are taken for sticks
+const QString dock = u"DOCK"_s;
 
 int number(const char* name, int standard) {
     return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : standard;
@@ -32,31 +30,57 @@ QString keptImage(const TestDrive& disk) {
     return disk.image() + u".kept"_s;
 }
 
-int fewestDrives(const FilmSet::Files& files, const std::vector<FilmSet::Drive>& drives,
-                 QSet<QString> FilmSet::Drive::*held) {
-    int fewest = int(drives.size());
-    for (const QString& file : files)
-        fewest = std::min(fewest, int(std::ranges::count_if(drives, [&](const FilmSet::Drive& drive) {
-                              return (drive.*held).contains(file);
-                          })));
-    return fewest;
-}
-
 }  // namespace
 
 FilmSet::FilmSet(unsigned seed, const Options& options) : options(options), generator(seed) {
-    for (const auto model : {Camera::Model::fx3, Camera::Model::gopro, Camera::Model::photo}) {
-        cards.push_back(
-            {std::make_unique<TestDrive>(TestDrive::Options{
-                 .name = u"CARD%1"_s.arg(cards.size() + 1), .fileSystem = "exfat", .connected = false}),
-             std::make_unique<Camera>(model, Camera::Options{.playable = options.playable})});
+    const quint32 batch = generator(), driveID = generator();
+    const auto addCard = [&](Camera::Model model, TestDrive::Options medium) {
+        const int number = int(cards.size()) + 1;  // or two cameras would record the same
+        cards.push_back({std::make_shared<TestDrive>(std::move(medium)),
+                         std::make_unique<Camera>(
+                             model, Camera::Options{.number = number, .playable = options.playable})});
+    };
+    QList<Camera::Model> models{Camera::Model::fx3, Camera::Model::gopro, Camera::Model::photo};
+    if (options.hasTwins) models << Camera::Model::gopro;
+    for (const auto model : models) {
+        const bool isOfBatch = options.hasTwins && model == Camera::Model::gopro;
+        addCard(model, {.name = isOfBatch ? u"BATCH"_s : u"CARD%1"_s.arg(cards.size() + 1),
+                        .fileSystem = "exfat",
+                        .connected = false,
+                        .volumeID = isOfBatch ? std::optional(batch) : std::nullopt});
+        cards.back().isOfBatch = isOfBatch;
         inCamera(cards.back(), [](Camera& camera, const QString& path) {
             camera.format(path);
             camera.shoot(path, 2);
         });
     }
-    for (const char* name : {"FILM_A", "FILM_B", "FILM_C"})
-        drives.push_back({.disk = std::make_unique<TestDrive>(TestDrive::Options{.name = name})});
+    for (const char* name : {"FILM_A", "FILM_B", "FILM_C"}) {
+        TestDrive::Options drive{.name = name};
+        if (options.hasTwins) {
+            drive.size = driveSize;
+            drive.serial = name;
+            if (drives.size() == 1) drive.volumeID = driveID;
+        }
+        drives.push_back({.disk = std::make_shared<TestDrive>(drive)});
+    }
+    if (!options.hasTwins) return;
+    // Empty at first. It has the number of a drive, or takes the place of one that is away.
+    addCard(Camera::Model::blackmagic, {.name = "SSD",
+                                        .size = driveSize,
+                                        .connected = false,
+                                        .volumeID = random(2) == 0 ? std::optional(driveID) : std::nullopt,
+                                        .serial = "SSD"});
+    ssd = cards.back().medium.get();
+    drives.push_back({.disk = cards.back().medium});
+    inCamera(cards.back(), [](Camera&, const QString&) {});
+
+    editors = std::make_unique<TestDrive>(
+        TestDrive::Options{.name = "EDIT", .fileSystem = "exfat", .size = driveSize, .serial = "EDIT"});
+    TestFiles::make(editors->path(), {{"Film_DT01/Proxys/A001/A001C001_260301AB_proxy.mov", 5000}});
+    TestFiles::write(editors->path("Film_DT01/LIESMICH.txt"),
+                     "Schnittübergabe Film, Drehtag 1 (2026-03-01)\n");
+    handedOver = TestFiles::listing(editors->path());
+    editors->eject();
 }
 
 FilmSet::~FilmSet() {
@@ -68,19 +92,76 @@ void FilmSet::insert(const Card& card) {
     card.medium->connect();
     const auto volume = SystemVolumeProvider().volumeFor(card.medium->path());
     if (!volume || !volume->uuid) throw std::runtime_error("A card has no id");
-    volumes[card.medium->image()] = *volume->uuid;
-    seen[*volume->uuid] = {footage(card.medium->path()), ShootDay::today()};
+    Footage now = lastOn(card);
+    now.volumeID = *volume->uuid;
+    now.day = ShootDay::today();
+    seen << now;
 }
 
 void FilmSet::inCamera(Card& card, const std::function<void(Camera&, const QString&)>& use) {
     card.camera->now = std::max(card.camera->now, currentDate());
-    card.medium->inCamera([&](const QString& path) { use(*card.camera, path); });
+    card.medium->inCamera([&](const QString& path) {
+        use(*card.camera, path);
+        Footage now{.medium = card.medium.get(), .allFiles = TestFiles::listing(path)};
+        QMap<QString, quint64> sizes;
+        QMap<QString, qint64> dates;
+        for (auto file = now.allFiles.cbegin(); file != now.allFiles.cend(); ++file) {
+            if (!MediaTypes::isFootage(file.key()) || !card.camera->hasMade(file.key())) continue;
+            const QFileInfo info(path + u'/' + file.key());
+            now.files[file.key()] = *file;
+            sizes[file.key()] = quint64(info.size());
+            dates[file.key()] = info.lastModified().toSecsSinceEpoch();
+        }
+        now.clips = clipsOf(sizes, dates);
+        recorded[now.medium] = now;
+    });
+}
+
+QSet<QString> FilmSet::clipsOf(const QMap<QString, quint64>& sizes, const QMap<QString, qint64>& dates) {
+    QSet<QString> clips;
+    for (auto file = sizes.begin(); file != sizes.end(); ++file)
+        if (MediaTypes::isFootage(file.key()))
+            clips << u"%1 %2 %3"_s.arg(file.key()).arg(*file).arg(dates.value(file.key()));
+    return clips;
+}
+
+void FilmSet::noteRead(qsizetype insertion) {
+    Footage now = seen.takeAt(insertion);
+    now.isRead = true;
+    seen.removeIf([&](const Footage& other) {
+        const bool isSame = other.medium == now.medium;
+        // The same card goes on. Somebody may have deleted clips there.
+        if (isSame && other.clips.intersects(now.clips)) {
+            if (other.clips == now.clips) now.takenOffAt = other.takenOffAt;
+            return true;
+        }
+        return !other.isRead && other.volumeID == now.volumeID && (isSame || !other.medium->isConnected());
+    });
+    seen << now;
+}
+
+void FilmSet::noteAllRead() {
+    for (const Card& card : cards) {
+        const qsizetype last = lastInsertion(card.medium.get());
+        if (card.medium->isConnected() && last >= 0 && !seen[last].isRead) noteRead(last);
+    }
+}
+
+qsizetype FilmSet::lastInsertion(const TestDrive* medium) const {
+    qsizetype index = seen.size() - 1;
+    while (index >= 0 && seen[index].medium != medium) --index;
+    return index;
+}
+
+void FilmSet::noteTakenOff(const std::function<bool(const Footage&)>& isMeant) {
+    for (Footage& footage : seen)
+        if (isMeant(footage)) footage.takenOffAt = drivesWith(footage);
 }
 
 void FilmSet::look(Drive& drive) {
     if (!drive.disk->isConnected()) return;
     const QStringList files = TestFiles::listing(drive.disk->path()).values();
-    drive.holds = {files.begin(), files.end()};
+    drive.holds = QSet<QString>(files.begin(), files.end()) + drive.believed;
     drive.everHeld += drive.holds;
 }
 
@@ -115,12 +196,23 @@ void FilmSet::goBack() {
 }
 
 void FilmSet::connectAll() {
-    for (const Drive& drive : drives) drive.disk->connect();
+    for (const Drive& drive : drives)
+        if (!isSSD(drive.disk.get())) drive.disk->connect();
     for (const Card& card : cards)
         if (!card.medium->isConnected()) insert(card);
+    if (editors) editors->connect();
 }
 
 void FilmSet::pull(TestDrive& disk) {
+    if (!disk.isConnected()) return;
+    for (Drive& drive : drives)
+        if (drive.disk.get() == &disk) look(drive);
+    if (const qsizetype last = lastInsertion(&disk); last >= 0 && !seen[last].isRead) {
+        if (isKnown(seen[last]))
+            noteRead(last);
+        else if (isSSD(&disk))
+            seen.removeAt(last);  // a drive that nobody has read is nobody's concern
+    }
     try {
         disk.pull();
     } catch (const std::runtime_error&) {
@@ -128,38 +220,73 @@ void FilmSet::pull(TestDrive& disk) {
     }
 }
 
-QStringList FilmSet::cardsSince(const QString& day) const {
-    QStringList found = mountedCards();
-    for (auto card = seen.begin(); card != seen.end(); ++card)
-        if (card->day >= day && !found.contains(card.key())) found << card.key();
-    return found;
-}
-
-bool FilmSet::isInserted(const QString& volumeUUID) const {
-    return std::ranges::any_of(cards, [&](const Card& card) {
-        return card.medium->isConnected() && volumes.value(card.medium->image()) == volumeUUID;
-    });
-}
-
-QStringList FilmSet::mountedCards() const {
-    QStringList mounted;
+QList<const TestDrive*> FilmSet::mountedCards() const {
+    QList<const TestDrive*> mounted;
     for (const Mount& mount : Mounts::all())
         for (const Card& card : cards)
             if (card.medium->isConnected() && mount.source == card.medium->partition())
-                mounted << volumes.value(card.medium->image());
+                mounted << card.medium.get();
     return mounted;
 }
 
-int FilmSet::drivesWith(const Files& files) const {
-    return fewestDrives(files, drives, &Drive::holds);
+int FilmSet::drivesWith(const Footage& footage, QSet<QString> Drive::*held) const {
+    int fewest = int(drives.size());
+    for (const QString& clip : footage.files)
+        fewest = std::min(fewest, int(std::ranges::count_if(drives, [&](const Drive& drive) {
+                              return drive.disk.get() != footage.medium && (drive.*held).contains(clip);
+                          })));
+    return fewest;
 }
 
-bool FilmSet::wasBackedUp(const Files& files) const {
-    return fewestDrives(files, drives, &Drive::everHeld) >= 2;
+bool FilmSet::isTakenOff(const Footage& footage) const {
+    return footage.takenOffAt && (!footage.isRead || drivesWith(footage) >= *footage.takenOffAt);
 }
 
-bool FilmSet::wasCopied(const QString& checksum) const {
-    return std::ranges::any_of(drives, [&](const Drive& drive) { return drive.everHeld.contains(checksum); });
+QStringList FilmSet::writtenTo() const {
+    QStringList changed;
+    for (const Card& card : cards) {
+        const Footage footage = lastOn(card);
+        if (mountedCards().contains(footage.medium) && !footage.clips.isEmpty() &&
+            TestFiles::listing(card.medium->path()) != footage.allFiles)
+            changed << nameOf(footage.medium);
+    }
+    if (editors && editors->isConnected() && TestFiles::listing(editors->path()) != handedOver)
+        changed << u"the editors' drive"_s;
+    return changed;
+}
+
+QString FilmSet::nameOf(const TestDrive* medium) const {
+    if (isSSD(medium)) return u"the SSD"_s;
+    const auto card =
+        std::ranges::find_if(cards, [&](const Card& card) { return card.medium.get() == medium; });
+    return u"card %1"_s.arg(card - cards.begin() + 1);
+}
+
+QStringList FilmSet::state() const {
+    QStringList lines;
+    for (const Footage& footage : seen) {
+        QStringList places;
+        for (const Drive& drive : drives) {
+            const auto isThere = [&](const QString& clip) { return drive.holds.contains(clip); };
+            places << u"%1 on %2%3"_s.arg(std::ranges::count_if(footage.files, isThere))
+                          .arg(drive.disk->path().section(u'/', -1),
+                               drive.disk->isConnected() ? QString() : u" (away)"_s);
+        }
+        lines << u"%1 had %2 clips, %3%4: %5"_s.arg(
+            nameOf(footage.medium) + u' ' + footage.volumeID.left(8), QString::number(footage.files.size()),
+            footage.isRead ? u"read"_s : u"unread"_s, isTakenOff(footage) ? u", taken off"_s : QString(),
+            places.join(u", "_s));
+    }
+    return lines;
+}
+
+// Two drives are used in turn in one dock, and sometimes without it.
+QString FilmSet::changeDock(Drive& drive) {
+    if (!options.hasTwins || &drive == &drives[0]) return {};
+    const bool isInDock = random(2) == 0;
+    drive.changesDocks |= isInDock;
+    drive.disk->putInto(isInDock ? dock : drive.disk->path().section(u'/', -1));
+    return isInDock ? u" in the dock"_s : QString();
 }
 
 QString FilmSet::goOn() {
@@ -168,10 +295,14 @@ QString FilmSet::goOn() {
         return u"a day passes"_s;
     }
     Card& card = any(cards);
-    Drive& drive = any(drives);
+    Drive& drive = drives[random(projectDrives)];
     const bool isInserted = card.medium->isConnected(), isConnected = drive.disk->isConnected();
-    const QString name = card.medium->path().section(u'/', -1),
-                  driveName = drive.disk->path().section(u'/', -1);
+    const QString name = nameOf(card.medium.get()), driveName = drive.disk->path().section(u'/', -1);
+    if (editors && random(12) == 0) {
+        const bool comes = !editors->isConnected();
+        comes ? editors->connect() : editors->eject();
+        return comes ? u"the editors' drive comes"_s : u"the editors' drive goes"_s;
+    }
     switch (random(options.movesClock ? 17 : 14)) {
         case 0:
         case 1:
@@ -202,7 +333,11 @@ QString FilmSet::goOn() {
             return u"a clip is deleted on "_s + name;
         case 9:
             if (isInserted) return {};
-            if (random(2) == 0) card.medium->format();  // with a new id
+            if (isSSD(card.medium.get()) && random(2) == 0) {
+                inCamera(card, [](Camera& camera, const QString& path) { camera.format(path); });
+                return u"the SSD is empty"_s;
+            }
+            if (!card.isOfBatch && random(2) == 0) card.medium->format();  // with a new id
             inCamera(card, [](Camera& camera, const QString& path) {
                 camera.renumber();
                 camera.format(path);
@@ -212,10 +347,10 @@ QString FilmSet::goOn() {
         case 10:
         case 11:
             if (!isConnected) {
+                const QString place = changeDock(drive);
                 drive.disk->connect();
-                return driveName + u" comes"_s;
+                return driveName + u" comes"_s + place;
             }
-            look(drive);
             pull(*drive.disk);
             return driveName + u" goes"_s;
         case 12: {
@@ -230,6 +365,7 @@ QString FilmSet::goOn() {
         case 13:
             if (isConnected) return {};
             drive.disk->format();
+            if (drive.changesDocks) drive.believed = drive.holds;
             return driveName + u" is erased on another computer"_s;
         case 14:
         case 15: {

@@ -15,24 +15,46 @@
 //     set.connectAll();
 //     // … the application copies …
 //     set.look();
-//     EXPECT_TRUE(set.isBackedUp(cardVolume));
+//     EXPECT_TRUE(set.isBackedUp(set.lastOn(set.cards[0])));
 //     const QString what = set.goOn();
 class FilmSet {
 public:
     struct Card {
-        std::unique_ptr<TestDrive> medium;
+        std::shared_ptr<TestDrive> medium;
         std::unique_ptr<Camera> camera;
+        bool isOfBatch = false;  // another one has its number
     };
     struct Drive {
-        std::unique_ptr<TestDrive> disk;
+        std::shared_ptr<TestDrive> disk;
         QSet<QString> holds = {};     // the checksums of its files when it was last connected
         QSet<QString> everHeld = {};  // whatever became of them
+        // Only its name and the number of its dock tell that it was erased elsewhere. In another dock, nobody
+        // can know that what lay there before has gone.
+        bool changesDocks = false;
+        QSet<QString> believed = {};
     };
     using Files = QMap<QString, QString>;  // checksums by relative path
+
+    // What a camera had on a card when that was inserted. Nothing else tells which card it is: its clips are
+    // on no other one, whatever numbers that has.
+    struct Footage {
+        const TestDrive* medium = nullptr;
+        QString volumeID;
+        Files files;
+        QSet<QString> clips;                 // the same as clipsOf() gives them
+        Files allFiles;                      // also those that no camera has recorded
+        QString day;                         // the shooting day, by the computer's clock
+        bool isRead = false;                 // the application has seen all of it
+        std::optional<int> takenOffAt = {};  // somebody knows that it lies on so few drives
+    };
 
     struct Options {
         bool playable = false;   // the clips
         bool movesClock = true;  // that of this process
+        // Disks whose numbers say nothing: two cards of one batch, drives that are used in turn in one dock,
+        // and an SSD that a camera records on, with the number of a drive or taken for one. Also the editors'
+        // drive.
+        bool hasTwins = false;
     };
     FilmSet(unsigned seed, const Options& options);
     explicit FilmSet(unsigned seed) : FilmSet(seed, Options()) {}
@@ -58,21 +80,34 @@ public:
     void keepMoment(const std::function<void()>& meanwhile);
     void goBack();
 
-    QString volumeOf(const Card& card) const { return volumes.value(card.medium->image()); }
-    // The footage that lay on a card's volume when it was last inserted.
-    const Files onCard(const QString& volumeUUID) const { return seen.value(volumeUUID).files; }
-    QStringList insertedCards() const { return seen.keys(); }  // whenever that was
-    // Those that were inserted on this shooting day or later, or still are.
-    QStringList cardsSince(const QString& day) const;
-    bool isInserted(const QString& volumeUUID) const;
-    QStringList mountedCards() const;  // volume UUIDs; the application may have ejected one that is inserted
+    // All that somebody has to know of. What the application never read is forgotten when it reads a card
+    // with the same number: nobody can tell whose that was.
+    const QList<Footage>& footage() const { return seen; }
+    Footage lastOn(const Card& card) const { return recorded.value(card.medium.get()); }
+    void noteAllRead();  // whatever is inserted
+    void noteTakenOff(const std::function<bool(const Footage&)>& isMeant);
+    // Whether the application knows it. Asked when a card is pulled.
+    std::function<bool(const Footage&)> isKnown = [](const Footage&) { return true; };
 
-    // On how many drives all of these files lie whole.
-    int drivesWith(const Files& files) const;
-    bool isBackedUp(const Files& files) const { return drivesWith(files) >= 2; }
+    // How a clip is known in a list of files: by its name, size and date.
+    static QSet<QString> clipsOf(const QMap<QString, quint64>& sizes, const QMap<QString, qint64>& dates);
+
+    QList<const TestDrive*> mountedCards() const;  // the application may have ejected one that is inserted
+    bool isSSD(const TestDrive* medium) const { return ssd && ssd == medium; }
+    QString nameOf(const TestDrive* medium) const;  // for people
+    QStringList state() const;                      // the same as FilmCrew::state()
+
+    // On how many drives all of these clips lie whole, besides the medium itself.
+    int drivesWith(const Footage& footage) const { return drivesWith(footage, &Drive::holds); }
+    bool isBackedUp(const Footage& footage) const { return drivesWith(footage) >= 2; }
     // The same, as if no drive had ever lost anything: the application may need a moment to notice that.
-    bool wasBackedUp(const Files& files) const;
-    bool wasCopied(const QString& checksum) const;
+    bool wasBackedUp(const Footage& footage) const { return drivesWith(footage, &Drive::everHeld) >= 2; }
+    bool wasCopied(const Footage& footage) const { return drivesWith(footage, &Drive::everHeld) > 0; }
+    // Somebody knows that it is not backed up, and nothing has happened with it since.
+    bool isTakenOff(const Footage& footage) const;
+
+    // Disks on which a camera has recorded, and the editors' drive, if anything there has changed since.
+    QStringList writtenTo() const;
 
     int random(int below) { return int(generator() % unsigned(below)); }
     template <class List>
@@ -80,20 +115,23 @@ public:
         return list[random(int(list.size()))];
     }
 
-    std::vector<Card> cards;
-    std::vector<Drive> drives;
+    std::vector<Card> cards;    // the last one may be an SSD, which is among the drives, too
+    std::vector<Drive> drives;  // first those of the projects
+    static constexpr int projectDrives = 3;
+    std::unique_ptr<TestDrive> editors;  // their drive, with nothing but what they got from us
 
 private:
-    struct Sight {
-        Files files;
-        QString day;  // the shooting day, by the computer's clock
-    };
-
     void look(Drive& drive);
+    void noteRead(qsizetype insertion);
+    qsizetype lastInsertion(const TestDrive* medium) const;  // or -1
+    int drivesWith(const Footage& footage, QSet<QString> Drive::*held) const;
+    QString changeDock(Drive& drive);
 
     const Options options;
     std::mt19937 generator;
     int steps = 0;
-    QMap<QString, Sight> seen;       // by volume UUID
-    QMap<QString, QString> volumes;  // the UUID of each medium's volume, by image
+    const TestDrive* ssd = nullptr;
+    QMap<const TestDrive*, Footage> recorded;  // what their cameras have left on the cards
+    QList<Footage> seen;                       // the last insertion last
+    Files handedOver;                          // on the editors' drive
 };

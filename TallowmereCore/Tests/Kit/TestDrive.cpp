@@ -109,6 +109,8 @@ void TestDrive::makeFileSystem() {
 void TestDrive::format() {
     const bool wasConnected = isConnected();
     eject();
+    options.volumeID.reset();
+    if (options.tableID != Options::noTable) options.tableID.reset();
     makeFileSystem();
     if (wasConnected) connect();
 }

@@ -56,7 +56,7 @@ public:
     void eject();
     // Takes it away without a warning: every transfer that runs or follows fails, and the mount disappears.
     void pull();
-    // Makes it new, with another id.
+    // Makes it new, with other ids.
     void format();
     // Nobody can write on it until it thaws: whoever tries waits. Only a drive with ext4 freezes.
     void freeze(bool isFrozen = true);
@@ -81,7 +81,7 @@ private:
     void attach();
     void mount();
 
-    const Options options;
+    Options options;
     const QString imagePath;
     QString mountPoint;
     std::unique_ptr<DiskFaults> diskFaults;
