@@ -282,7 +282,8 @@ QString Camera::record(const QString& card, const char* pattern, const QList<con
     files.clear();
     for (const char* other : beside) {
         files << fill(other, number);
-        const QByteArray more = TestFiles::content(besideSize, seed + quint64(files.size()));
+        const QByteArray more =
+            TestFiles::content(besideSize + options.number - 1, seed + quint64(files.size()));
         const bool isSidecar = files.last().endsWith(u"M01.XML"_s);
         write(card, files.last(), isSidecar ? sidecar() : finished(files.last().section(u'.', -1), more));
     }

@@ -312,7 +312,20 @@ QStringList FilmCrew::falseWords(Judge isBackedUp) {
 
 QStringList FilmCrew::mistakenDisks() const {
     QStringList found;
-    for (const QString& disk : set.writtenTo()) found << u"something was written to "_s + disk;
+    for (const QString& file : set.writtenTo()) found << u"somebody has changed "_s + file;
+    // Whatever its dock, a drive with copies is known again.
+    for (const FilmSet::Drive& drive : set.drives) {
+        const auto volume = queue().context()->volumes->volumeFor(drive.disk->path());
+        if (!drive.disk->isConnected() || !volume || volume->uuid) continue;
+        const auto isThere = [&](const VerifiedCopy& copy) {
+            return copy.volumeUUID == volume->sharedUUID && copy.pathInVolume &&
+                   QFile::exists(drive.disk->path(*copy.pathInVolume));
+        };
+        if (std::ranges::any_of(history().cards(), [&](const CardRecord& record) {
+                return std::ranges::any_of(record.copies, isThere);
+            }))
+            found << volume->name + u" is not known again"_s;
+    }
     if (!set.editors) return found;
     for (const CardItemPtr& item : queue().items())
         if (item->state().mountPath == set.editors->path()) found << u"the editors' drive is in the queue"_s;

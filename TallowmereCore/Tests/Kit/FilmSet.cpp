@@ -131,7 +131,7 @@ void FilmSet::noteRead(qsizetype insertion) {
     seen.removeIf([&](const Footage& other) {
         const bool isSame = other.medium == now.medium;
         // The same card goes on. Somebody may have deleted clips there.
-        if (isSame && other.clips.intersects(now.clips)) {
+        if (isSame && (other.clips.isEmpty() || other.clips.intersects(now.clips))) {
             if (other.clips == now.clips) now.takenOffAt = other.takenOffAt;
             return true;
         }
@@ -244,14 +244,19 @@ bool FilmSet::isTakenOff(const Footage& footage) const {
 
 QStringList FilmSet::writtenTo() const {
     QStringList changed;
-    for (const Card& card : cards) {
-        const Footage footage = lastOn(card);
-        if (mountedCards().contains(footage.medium) && !footage.clips.isEmpty() &&
-            TestFiles::listing(card.medium->path()) != footage.allFiles)
-            changed << nameOf(footage.medium);
-    }
-    if (editors && editors->isConnected() && TestFiles::listing(editors->path()) != handedOver)
-        changed << u"the editors' drive"_s;
+    const auto compare = [&](const QString& name, const TestDrive& disk, const Files& before) {
+        const Files now = TestFiles::listing(disk.path());
+        for (const QString& file :
+             QSet<QString>(now.keyBegin(), now.keyEnd()) + QSet<QString>(before.keyBegin(), before.keyEnd()))
+            if (now.value(file, u"gone"_s) != before.value(file, u"new"_s))
+                changed << u"%1 on %2"_s.arg(file, name);
+    };
+    const auto mounted = mountedCards();
+    for (const Card& card : cards)
+        if (const Footage footage = lastOn(card);
+            mounted.contains(footage.medium) && !footage.clips.isEmpty())
+            compare(nameOf(footage.medium), *card.medium, footage.allFiles);
+    if (editors && editors->isConnected()) compare(u"the editors' drive"_s, *editors, handedOver);
     return changed;
 }
 
@@ -289,6 +294,35 @@ QString FilmSet::changeDock(Drive& drive) {
     return isInDock ? u" in the dock"_s : QString();
 }
 
+// Those that something else can be taken for.
+QString FilmSet::exchangeTwins() {
+    const int what = random(8);
+    if (what == 0) {
+        const bool comes = !editors->isConnected();
+        comes ? editors->connect() : editors->eject();
+        return comes ? u"the editors' drive comes"_s : u"the editors' drive goes"_s;
+    }
+    if (what < 3) {
+        Drive& drive = drives[1 + random(projectDrives - 1)];
+        pull(*drive.disk);
+        const QString place = changeDock(drive);
+        drive.disk->connect();
+        return drive.disk->path().section(u'/', -1) + u" comes again"_s + place;
+    }
+    Card& card = what < 6 ? cards.back() : *std::ranges::find_if(cards, &Card::isOfBatch);
+    pull(*card.medium);
+    const int use = random(4);
+    inCamera(card, [&](Camera& camera, const QString& path) {
+        if (use < 2) camera.format(path);
+        if (use > 0) camera.shoot(path);
+    });
+    const bool comes = random(4) > 0;
+    if (comes) insert(card);
+    return nameOf(card.medium.get()) + u" was in its camera"_s +
+           (use < 2 ? u" and was formatted"_s : QString()) + (use > 0 ? u" and has new clips"_s : QString()) +
+           (comes ? u", and comes"_s : QString());
+}
+
 QString FilmSet::goOn() {
     if (options.movesClock && ++steps % 8 == 0) {  // no run is over on its first day
         TestClock::move(24h);
@@ -298,11 +332,7 @@ QString FilmSet::goOn() {
     Drive& drive = drives[random(projectDrives)];
     const bool isInserted = card.medium->isConnected(), isConnected = drive.disk->isConnected();
     const QString name = nameOf(card.medium.get()), driveName = drive.disk->path().section(u'/', -1);
-    if (editors && random(12) == 0) {
-        const bool comes = !editors->isConnected();
-        comes ? editors->connect() : editors->eject();
-        return comes ? u"the editors' drive comes"_s : u"the editors' drive goes"_s;
-    }
+    if (options.hasTwins && random(3) == 0) return exchangeTwins();
     switch (random(options.movesClock ? 17 : 14)) {
         case 0:
         case 1:
@@ -333,10 +363,6 @@ QString FilmSet::goOn() {
             return u"a clip is deleted on "_s + name;
         case 9:
             if (isInserted) return {};
-            if (isSSD(card.medium.get()) && random(2) == 0) {
-                inCamera(card, [](Camera& camera, const QString& path) { camera.format(path); });
-                return u"the SSD is empty"_s;
-            }
             if (!card.isOfBatch && random(2) == 0) card.medium->format();  // with a new id
             inCamera(card, [](Camera& camera, const QString& path) {
                 camera.renumber();

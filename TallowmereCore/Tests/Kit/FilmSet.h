@@ -106,7 +106,7 @@ public:
     // Somebody knows that it is not backed up, and nothing has happened with it since.
     bool isTakenOff(const Footage& footage) const;
 
-    // Disks on which a camera has recorded, and the editors' drive, if anything there has changed since.
+    // What has changed since on disks on which a camera has recorded, and on the editors' drive.
     QStringList writtenTo() const;
 
     int random(int below) { return int(generator() % unsigned(below)); }
@@ -126,6 +126,7 @@ private:
     qsizetype lastInsertion(const TestDrive* medium) const;  // or -1
     int drivesWith(const Footage& footage, QSet<QString> Drive::*held) const;
     QString changeDock(Drive& drive);
+    QString exchangeTwins();
 
     const Options options;
     std::mt19937 generator;
