@@ -146,6 +146,22 @@ TEST_F(ReportRebuildTests, WritesOnlyToDrivesThatAreThere) {
     EXPECT_EQ(stored.reportSHA256[drives.path("Two") + name], record.reportSHA256[drives.path("Two") + name]);
 }
 
+TEST_F(ReportRebuildTests, WritesNothingWhereACameraHasRecordedSince) {
+    const VolumeInfo one{.mountPath = drives.path("One"), .uuid = "ONE"},
+        ssd{.mountPath = drives.path("Two"), .uuid = "TWO"};
+    volumes->volumes = {one, ssd};
+    context->projects->mutate(project.id, [&](Project& stored) {
+        stored.destinations = {{.volumeUUID = *ssd.uuid, .cameraFiles = QList<QString>()}};
+    });
+    TestFiles::write(drives.path("Two/A002_03011200_C001.braw"), "clip");
+    ASSERT_TRUE(context->cameraDrives->look(*context, ssd));
+    const auto before = TestFiles::listing(ssd.mountPath);
+    ASSERT_TRUE(ReportRebuild::run(*context, record.id));
+    ReportRebuild::bringUpToDate(*context, record.id);
+    EXPECT_EQ(TestFiles::listing(ssd.mountPath), before);
+    EXPECT_EQ(TestFiles::read(drives.path("One/P/A001_Kartenbericht.pdf")), "%PDF new");
+}
+
 TEST_F(ReportRebuildTests, IsDueUntilItHoldsTheLastAcknowledgement) {
     const auto isDue = [&] { return context->history->record(record.id)->reportDue.has_value(); };
     const auto acknowledge = [&] {

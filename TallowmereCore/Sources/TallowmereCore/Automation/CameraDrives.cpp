@@ -84,3 +84,10 @@ QSet<QString> CameraDrives::found() const {
         if (answer->isCameras) uuids << answer.key();
     return uuids;
 }
+
+QList<VolumeInfo> CameraDrives::leaveOut(QList<VolumeInfo> volumes) const {
+    const QSet<QString> ofCameras = found();
+    volumes.removeIf(
+        [&](const VolumeInfo& volume) { return volume.uuid && ofCameras.contains(*volume.uuid); });
+    return volumes;
+}

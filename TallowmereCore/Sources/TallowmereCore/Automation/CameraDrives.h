@@ -20,6 +20,8 @@ public:
 
     // The volumes of those that were found, by UUID. They take no backups by themselves.
     QSet<QString> found() const;
+    // The others. Only there does a report take the place of an earlier one.
+    QList<VolumeInfo> leaveOut(QList<VolumeInfo> volumes) const;
 
 private:
     struct Answer {
