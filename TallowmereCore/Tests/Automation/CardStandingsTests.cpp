@@ -60,6 +60,18 @@ TEST_F(CardStandingsTests, ADriveHoldsClipsWhenSomebodyHasSeenThem) {
     EXPECT_FALSE(holdsClips());
 }
 
+TEST_F(CardStandingsTests, ADriveIsLeftOutAsLongAsItsClipsAreThere) {
+    CardBoard board(queue.context, CardSteps());
+    const VolumeInfo drive{.uuid = u"SSD"_s, .capacity = 10'000, .available = 9'000};
+    const auto findOn = [&](const char* clip) { return board.see(drive, {{clip, 1000}}, QUuid()); };
+    const QUuid sight = findOn("A001.braw");
+    history.seen.leaveOut(sight, today);
+    EXPECT_EQ(findOn("A001.braw"), sight);
+    EXPECT_FALSE(queue.controller.standings().holdsClips(drive));
+    findOn("A002.braw");  // as many bytes as before
+    EXPECT_TRUE(queue.controller.standings().holdsClips(drive));
+}
+
 TEST_F(CardStandingsTests, WhatWasSeenOfACardSinceCounts) {
     const CardRecord record = copied({"1.mov", "2.mov"});
     EXPECT_EQ(of(record), CardSituation::safe);

@@ -207,7 +207,7 @@ void Set::read(int index, bool atLaunch) {
         return noteRead(index);
     }
     const auto card = std::make_shared<CardItem>(volume.mountPath, std::nullopt);
-    if (const auto sight = atLaunch ? seen.leftOut(volume) : std::nullopt) {
+    if (const auto sight = atLaunch ? seen.leftOut(volume) : std::nullopt; sight && sight->isRead) {
         if (medium.sight != sight->id) seen.settle(std::exchange(medium.sight, sight->id));
         card->change([&](CardState& state) {
             state.volume = volume;

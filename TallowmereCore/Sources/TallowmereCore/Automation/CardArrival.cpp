@@ -249,7 +249,7 @@ void CardArrival::add(const DiskInfo& disk, const VolumeInfo& volume, bool atLau
     SeenCards& seen = board.context->history->seen;
     QUuid& sightID = deviceOf(disk).sight;
     const bool wasThere = atLaunch || watcher.wasMountedBeforeStart(disk);
-    if (const auto sight = wasThere ? seen.leftOut(volume) : std::nullopt) {
+    if (const auto sight = wasThere ? seen.leftOut(volume) : std::nullopt; sight && sight->isRead) {
         if (sightID != sight->id) seen.settle(std::exchange(sightID, sight->id));
         card->change([&](CardState& state) {
             state.volume = volume;

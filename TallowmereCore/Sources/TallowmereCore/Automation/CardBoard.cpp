@@ -2,6 +2,7 @@
 
 #include "Cards/MediaTypes.h"
 #include "Cards/ShootDay.h"
+#include "History/CardComparison.h"
 #include "History/FileDates.h"
 
 namespace {
@@ -128,7 +129,9 @@ QUuid CardBoard::see(const VolumeInfo& drive, const QList<ScannedFile>& clips, c
     SeenCards& seen = context->history->seen;
     CardSight sight = sightOf(drive, clips, id.isNull() ? QUuid::createUuid() : id, *context->clock);
     sight.isDrive = true;
-    if (const auto known = seen.leftOut(drive)) {
+    const auto known = seen.leftOut(drive);
+    if (known && (known->isUnknown() || CardComparison::shareClip({known->files, known->fileDates},
+                                                                  {sight.files, sight.fileDates}))) {
         if (known->id != id) seen.settle(id);
         return known->id;
     }

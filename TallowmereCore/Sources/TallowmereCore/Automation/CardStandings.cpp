@@ -194,13 +194,14 @@ bool CardStandings::isToldByOther(const CardSight& sight) const {
 }
 
 std::optional<CardSight> CardStandings::clipsOn(const VolumeInfo& drive) const {
+    std::optional<CardSight> last;
     for (const CardSight& sight : board.context->history->seen.cards()) {
         // A drive that shares its id with another one is known by its name while it is there.
         const bool isOnIt = drive.uuid ? sight.volumeUUID == drive.uuid
                                        : sight.isDrive && !sight.volumeUUID && sight.name == drive.name;
-        if (isOnIt && !sight.isUnknown()) return sight;
+        if (isOnIt && !sight.isUnknown()) last = sight;
     }
-    return std::nullopt;
+    return last;
 }
 
 bool CardStandings::holdsClips(const VolumeInfo& drive) const {

@@ -60,7 +60,7 @@ std::optional<CardSight> SeenCards::card(const QUuid& id) const {
 
 std::optional<CardSight> SeenCards::leftOut(const VolumeInfo& volume) const {
     for (const CardSight& sight : cards())
-        if (volume.uuid && sight.volumeUUID == volume.uuid && sight.wasLeftOut() && sight.isRead &&
+        if (volume.uuid && sight.volumeUUID == volume.uuid && sight.wasLeftOut() &&
             sight.usedBytes == volume.used())
             return sight;
     return std::nullopt;

@@ -43,7 +43,7 @@ public:
     quint64 revision() const;  // another one after every change
     const QList<CardSight> cards() const;
     std::optional<CardSight> card(const QUuid& id) const;
-    // What somebody has left out on this volume, as long as nothing came onto it since.
+    // What somebody has left out on this volume, as long as it holds as many bytes as then.
     std::optional<CardSight> leftOut(const VolumeInfo& volume) const;
 
     // Takes the place of what was known by its id, and of earlier sights of the same card.
