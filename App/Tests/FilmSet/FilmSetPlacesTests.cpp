@@ -194,5 +194,9 @@ TEST_F(FilmSetPlaces, AllSayTheSame) {
             crew->settle();
             check();
         });
+    if (!HasFailure()) {
+        EXPECT_EQ(crew->endInGreen().toStdString(), "");
+        check();
+    }
     if (HasFailure()) ADD_FAILURE() << day.join(u'\n').toStdString() << "\n\n" << crew->state().toStdString();
 }
