@@ -219,6 +219,29 @@ TEST_F(CardListTests, AStoppedCopyCanBeHiddenWhileTheQueueStillHasIt) {
     EXPECT_TRUE(canBeHidden());
 }
 
+// The camera has formatted the card of yesterday, which has the same name and id in the reader today.
+TEST_F(CardListTests, AnOldRollIsNotInTheReaderBecauseItsCardIs) {
+    const CardRecord record = copied("A001", 1);
+    change(record, [](CardRecord& card) { card.copies.last().lostAt = currentDate(); });
+    CardBoard board(queue.context, {});
+    const CardStandings standings(board);
+    const CardList cards(board, standings);
+    const auto insert = [&](const CardRecord& record) {
+        const auto item = std::make_shared<CardItem>(u"/media/A001"_s, std::nullopt);
+        item->change([&](CardState& card) {
+            card.stage = PipelineStage::done;
+            card.result = PipelineResult{.record = *history.record(record.id)};
+        });
+        board.insert(item, std::nullopt);
+    };
+    insert(record);
+    EXPECT_EQ(names(cards.today()), QStringList("A001"));
+    insert(copied("A002", 0));
+    EXPECT_EQ(names(cards.today()), QStringList("A002"));
+    EXPECT_EQ(names(cards.atEndOf(day(0), day(0))), QStringList("A002"));
+    EXPECT_EQ(cards.inOneLine().size(), 1);
+}
+
 // The last record of the card is of another project, and says that the first one holds all of it.
 TEST_F(CardListTests, AnotherBackupSaysNothingOfWhatWasSeenSince) {
     copied("CARD", 3);

@@ -90,10 +90,12 @@ QList<KnownCard> CardList::inQueue(const Days& days) const {
 QSet<QUuid> CardList::inReaders() const {
     QSet<QUuid> found;
     for (const CardItemPtr& item : board.items()) {
+        // Once the card was inserted again, its new item tells what is on it.
+        if (!board.isMounted(item) || board.successor(item)) continue;
         const CardState& card = item->state();
         // Nothing on it was new, and it was not copied again. That only matters once a copy is gone.
         const bool isUnchanged = !card.result && card.stage == PipelineStage::cancelled && card.prepared;
-        if (!board.isMounted(item) || !(card.result || isUnchanged)) continue;
+        if (!card.result && !isUnchanged) continue;
         const auto record = board.context->history->record(card.result ? card.result->record.id
                                                                        : card.prepared->plan.recordID);
         if (record && !record->isHidden() && (card.result || record->isOpen())) found << record->id;
