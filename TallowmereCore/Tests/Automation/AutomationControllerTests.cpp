@@ -397,6 +397,10 @@ TEST(AutomationController, ACamerasDriveWaitsForAClick) {
         return queue.context->projects->project(queue.project.id)->destinations.size();
     };
     const VolumeInfo first = connect(early, u"EARLY"_s, 2'000'000'000'000);
+    // It took backups while another one was away: that protects nothing.
+    queue.context->projects->mutate(queue.project.id, [](Project& project) {
+        project.formerDestinations = {{ProjectDestination{.volumeUUID = u"EARLY"_s}}};
+    });
     connect(reader, u"READER"_s, 256'000'000'000);
     queue.controller.start(true);
     // A card that was there before us is seen by its clips alone.
