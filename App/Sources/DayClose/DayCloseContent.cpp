@@ -222,9 +222,10 @@ DayCloseContent dayCloseContent(const DayCloseState& state) {
                             .report = {.isWriting = state.closing.isWriting},
                             .wrapUp = wrapUp(state),
                             .end = theEnd(state)};
-    // Nobody is to touch a card that is being copied.
+    // Nobody is to touch a card that is being copied. Once its copies are verified, the report needs no card.
     const bool isInterrupted = std::ranges::any_of(state.cards, [](const CardRecord& card) {
-        return card.noReportReason() && card.status != CardStatus::copying;
+        return card.noReportReason() && card.status != CardStatus::copying &&
+               card.status != CardStatus::verified;
     });
     if (isInterrupted)
         content.resumeHint = ui(

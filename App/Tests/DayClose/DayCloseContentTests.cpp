@@ -19,9 +19,11 @@ TEST(DayCloseContent, SaysWhichCardsAreNotInTheReport) {
 TEST(DayCloseContent, NobodyIsToldToInsertACardThatIsBeingCopied) {
     DayCloseState state{.cards = {SampleCards::done("A001")}};
     state.cards[0].reportFiles.clear();
-    state.cards[0].status = CardStatus::copying;
-    EXPECT_FALSE(dayCloseContent(state).withoutReport.isEmpty());
-    EXPECT_TRUE(dayCloseContent(state).resumeHint.isEmpty());
+    for (const auto status : {CardStatus::copying, CardStatus::verified}) {  // the report is being written
+        state.cards[0].status = status;
+        EXPECT_FALSE(dayCloseContent(state).withoutReport.isEmpty());
+        EXPECT_TRUE(dayCloseContent(state).resumeHint.isEmpty());
+    }
     state.cards[0].status = CardStatus::partial;
     EXPECT_FALSE(dayCloseContent(state).resumeHint.isEmpty());
 }
