@@ -365,7 +365,9 @@ QString FilmCrew::state() const {
         lines << u"%1 on %2: situation %3, %4, copies %5, %6 files, %7, %8"_s.arg(
             record.roll, record.cardVolumeUUID.value_or(QString()).left(8),
             nameOf(queue().standings().of(record).situation), rawValue(record.status), copies.join(u'+'),
-            QString::number(record.files.size()), record.day, record.notSafeReason().value_or(LText()).en);
+            QString::number(record.files.size()),
+            record.day + (record.isHidden() ? u", hidden"_s : QString()),
+            record.notSafeReason().value_or(LText()).en);
     }
     for (const CardSight& sight : history().seen.cards())
         lines << u"seen %1: %2, %3 files, %4"_s.arg(sight.volumeUUID.value_or(sight.name).left(8),

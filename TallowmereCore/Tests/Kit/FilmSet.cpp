@@ -132,7 +132,7 @@ void FilmSet::noteRead(qsizetype insertion) {
         const bool isSame = other.medium == now.medium;
         // The same card goes on. Somebody may have deleted clips there.
         if (isSame && (other.clips.isEmpty() || other.clips.intersects(now.clips))) {
-            if (other.clips == now.clips) now.takenOffAt = other.takenOffAt;
+            if (other.clips == now.clips && other.takenOffAt) now.takenOffAt = other.takenOffAt;
             return true;
         }
         return !other.isRead && other.volumeID == now.volumeID && (isSame || !other.medium->isConnected());
