@@ -16,6 +16,7 @@
 #include "Kit/TestFiles.h"
 #include "Kit/TestQueue.h"
 #include "Support/IssueCode.h"
+#include "Support/Program.h"
 
 namespace {
 
@@ -429,6 +430,40 @@ TEST(AutomationController, ACamerasDriveWaitsForAClick) {
 }
 
 // On a drive, it is in nobody's way. In a card reader, it may come from a recorder.
+// Our copies on it hide nothing of what a camera records there, however often it comes.
+TEST(AutomationController, ACameraGoesOnOnADriveWithCopies) {
+    NEEDS_DISKS();
+    FakeDisks disks;
+    TestQueue queue;
+    const TestDrive ssd({.name = "SSD"});
+    queue.volumes->set({.mountPath = ssd.path(),
+                        .name = "SSD",
+                        .uuid = "SSD",
+                        .fileSystem = "ext4",
+                        .physicalIdentity = "SSD",
+                        .capacity = 1'000'000'000'000,
+                        .available = 900'000'000'000});
+    queue.context->projects->mutate(queue.project.id, [](Project& project) {
+        project.destinations = {{.volumeUUID = u"SSD"_s, .cameraFiles = QList<QString>()}};
+    });
+    TestFiles::write(ssd.path("Film/A001/C0001.MP4"), "film");
+    TestFiles::write(ssd.path("Film/A001/ascmhl/0001_A001.mhl"),
+                     u"<hashlist><creatorinfo><tool>%1</tool></creatorinfo><processinfo>"
+                     "<process>transfer</process></processinfo></hashlist>"_s.arg(Program::name())
+                         .toUtf8());
+    queue.controller.start(true);
+    quint64 medium = 0;
+    for (const char* clip : {"A002_C001.braw", "A002_C002.braw"}) {
+        TestFiles::write(ssd.path(clip), "film");
+        disks.add({.name = "sdb1", .medium = ++medium, .volumeUUID = "SSD", .mountPath = ssd.path()});
+        EXPECT_TRUE(happens([&] {
+            return std::ranges::any_of(queue.context->history->seen.cards(),
+                                       [&](const CardSight& sight) { return sight.files.contains(clip); });
+        })) << clip;
+        disks.remove("sdb1");
+    }
+}
+
 TEST(AutomationController, SomebodysMusicIsNotCopiedWithoutAClick) {
     NEEDS_DISKS();
     FakeDisks disks;

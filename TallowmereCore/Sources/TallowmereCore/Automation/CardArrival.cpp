@@ -124,10 +124,12 @@ CardArrival::Look CardArrival::lookAt(const TallowmereContext& context, const Di
         look.answer = clips ? CardAnswer::noCard : CardAnswer::none;
         look.clips = clips.value_or(QList<ScannedFile>());
     };
-    if (volume.uuid && backupDrives.contains(*volume.uuid)) {
+    // One that was a camera's before is looked at like that again: our copies there hide its clips.
+    const bool isBackupDrive = volume.uuid && backupDrives.contains(*volume.uuid);
+    if (isBackupDrive || (volume.uuid && context.cameraDrives->found().contains(*volume.uuid))) {
         look.isCameras = context.cameraDrives->look(context, volume);
         if (look.isCameras) findClips(false);
-        return look;
+        if (look.isCameras || isBackupDrive) return look;
     }
     if (!canBeCard(volume, backupDrives)) return look;
 
