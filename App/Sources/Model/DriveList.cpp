@@ -60,7 +60,8 @@ QList<VolumeInfo> DriveList::freeDrives() const {
     const auto mayBeCard = [&](const VolumeInfo& volume) {
         return std::ranges::any_of(seen, [&](const CardSight& sight) {
             return sight.volumeUUID == volume.writtenUUID() &&
-                   (sight.wasPulled() || (sight.isInserted() && !sight.isRead));
+                   ((sight.wasPulled() && !controller.standings().isOfEarlierVisit(sight, volume)) ||
+                    (sight.isInserted() && !sight.isRead));
         });
     };
     QList<VolumeInfo> others;

@@ -72,6 +72,22 @@ TEST_F(CardStandingsTests, ADriveIsLeftOutAsLongAsItsClipsAreThere) {
     EXPECT_TRUE(queue.controller.standings().holdsClips(drive));
 }
 
+// Somebody has deleted them elsewhere. They stay open, and the drive can be chosen.
+TEST_F(CardStandingsTests, ADriveHoldsNoClipsThatWereDeletedSince) {
+    see({{"1.mov"}});
+    CardBoard board(queue.context, {});
+    const CardStandings standings(board);
+    const VolumeInfo drive{.mountPath = "/media/SSD", .uuid = "CARD"};
+    EXPECT_TRUE(standings.holdsClips(drive)) << "it has only just gone";
+    board.disks["sdb1"] = {.volumeUUID = "CARD", .mountPath = "/media/SSD"};
+    EXPECT_FALSE(standings.holdsClips(drive));
+    queue.context->projects->mutate(queue.project.id, [](Project& project) {
+        project.destinations = {ProjectDestination{.volumeUUID = "CARD"}};
+    });
+    queue.controller.refreshProtected();
+    EXPECT_EQ(queue.controller.cards().today().size(), 1);
+}
+
 TEST_F(CardStandingsTests, WhatWasSeenOfACardSinceCounts) {
     const CardRecord record = copied({"1.mov", "2.mov"});
     EXPECT_EQ(of(record), CardSituation::safe);

@@ -193,13 +193,19 @@ bool CardStandings::isToldByOther(const CardSight& sight) const {
     });
 }
 
+bool CardStandings::isOfEarlierVisit(const CardSight& sight, const VolumeInfo& volume) const {
+    return sight.wasPulled() && std::ranges::any_of(board.disks, [&](const DiskInfo& disk) {
+               return disk.mountPath == volume.mountPath && disk.volumeUUID == volume.uuid;
+           });
+}
+
 std::optional<CardSight> CardStandings::clipsOn(const VolumeInfo& drive) const {
     std::optional<CardSight> last;
     for (const CardSight& sight : board.context->history->seen.cards()) {
         // A drive that shares its id with another one is known by its name while it is there.
         const bool isOnIt = drive.uuid ? sight.volumeUUID == drive.uuid
                                        : sight.isDrive && !sight.volumeUUID && sight.name == drive.name;
-        if (isOnIt && !sight.isUnknown()) last = sight;
+        if (isOnIt && !sight.isUnknown() && !isOfEarlierVisit(sight, drive)) last = sight;
     }
     return last;
 }

@@ -43,6 +43,8 @@ public:
     // sights speaks for both.
     bool isToldByOther(const CardSight& sight) const;
 
+    // It was pulled, and what has the same id is there now: that was read anew, or will be.
+    bool isOfEarlierVisit(const CardSight& sight, const VolumeInfo& volume) const;
     // What was seen on a drive and not copied, also when somebody left it out.
     std::optional<CardSight> clipsOn(const VolumeInfo& drive) const;
     // Whether they wait for somebody to copy them or to leave them out.

@@ -82,10 +82,12 @@ void DestinationDrives::refreshProtected() {
         for (const ProjectDestination& drive : project.destinations) uuids << drive.volumeUUID;
         for (const ProjectDestination& drive : project.allDrives()) former << drive.volumeUUID;
     }
-    // Whoever takes a drive has been told of the clips there.
+    // Whoever takes a drive has been told of the clips there, but not of those that are no longer on it.
     SeenCards& seen = board.context->history->seen;
     for (const CardSight& sight : seen.cards())
-        if (sight.volumeUUID && uuids.contains(*sight.volumeUUID)) seen.settle(sight.id);
+        if (sight.volumeUUID && uuids.contains(*sight.volumeUUID) &&
+            (!sight.wasPulled() || sight.isUnknown()))
+            seen.settle(sight.id);
     // Also those whose copies no longer count. A camera may have recorded there since.
     const QSet<QString> ofCameras = board.context->cameraDrives->found();
     const auto copies = board.context->history->copyPathsByVolume();
