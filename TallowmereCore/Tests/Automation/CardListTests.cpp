@@ -242,6 +242,23 @@ TEST_F(CardListTests, AnOldRollIsNotInTheReaderBecauseItsCardIs) {
     EXPECT_EQ(cards.inOneLine().size(), 1);
 }
 
+// Somebody has chosen the next project, and leaves the card out there.
+TEST_F(CardListTests, TheEndOfADayNamesACardInItsReaderWhoseCopiesAreGone) {
+    const CardRecord record = copied("A001", 3);
+    change(record, [](CardRecord& lost) {
+        lost.projectID = QUuid::createUuid();
+        for (VerifiedCopy& copy : lost.copies) copy.lostAt = currentDate();
+    });
+    const CardItemPtr item = queue.add({.name = "A001"});
+    item->change([&](CardState& card) {
+        card.volume = VolumeInfo{.name = record.cardName, .uuid = record.cardVolumeUUID};
+        card.prepared->plan.fingerprint = record.fingerprint;
+    });
+    history.seen.settle(*item->state().sight);  // the record knows all that is on it
+    queue.controller.cancel(item, false);
+    EXPECT_EQ(atEnd(), QStringList("A001"));
+}
+
 // The last record of the card is of another project, and says that the first one holds all of it.
 TEST_F(CardListTests, AnotherBackupSaysNothingOfWhatWasSeenSince) {
     copied("CARD", 3);

@@ -96,8 +96,8 @@ QSet<QUuid> CardList::inReaders() const {
         // Nothing on it was new, and it was not copied again. That only matters once a copy is gone.
         const bool isUnchanged = !card.result && card.stage == PipelineStage::cancelled && card.prepared;
         if (!card.result && !isUnchanged) continue;
-        const auto record = board.context->history->record(card.result ? card.result->record.id
-                                                                       : card.prepared->plan.recordID);
+        const auto record =
+            card.result ? board.context->history->record(card.result->record.id) : standings.recordOf(item);
         if (record && !record->isHidden() && (card.result || record->isOpen())) found << record->id;
     }
     return found;
