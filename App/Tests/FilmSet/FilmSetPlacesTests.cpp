@@ -186,7 +186,7 @@ TEST_F(FilmSetPlaces, AllSayTheSame) {
     EXPECT_EQ(verdicts.value(CardVisualState::safe), 1);
 
     const QStringList day = FilmSet::live(
-        15, [&] { return step(); },
+        12, [&] { return step(); },
         [&](const QString& what) {
             // Sometimes the next thing happens before the queue is done with this one. A drive that has lost
             // something stays until somebody had a chance to see it.

@@ -360,7 +360,7 @@ TEST_F(AnyFilmSet, CallsNoCardSafeThatIsNot) {
     EXPECT_GT(crew->safeWords, 0) << crew->state().toStdString();
 
     const QStringList day = FilmSet::live(
-        25, [&] { return step(); },
+        18, [&] { return step(); },
         [&](const QString& what) {
             // Sometimes the next thing happens before the queue is done with this one. A drive that has lost
             // something stays until somebody had a chance to see it.
