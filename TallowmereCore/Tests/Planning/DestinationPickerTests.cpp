@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Kit/TemporaryFolder.h"
+#include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
 
 namespace {
@@ -66,6 +67,21 @@ TEST(DestinationPicker, SaysWhyADriveIsRefused) {
     DestinationPicker::noteDrives({"reasons", "with camera folders"});
     EXPECT_FALSE(DestinationPicker::exclusionReason(drive("reasons"), false));
     EXPECT_TRUE(DestinationPicker::isCandidate(volume, true, {}));
+}
+
+// Screens ask every few seconds. Each question would leave a thread behind.
+TEST(DestinationPicker, AsksASilentDriveOnceWhetherItIsBlank) {
+    NEEDS_DISKS();
+    TestDrive silent({.name = "SILENT", .faulty = true});
+    silent.eject();
+    silent.connect();
+    silent.faults().strike(Fault::Hang, Transfer::Read);
+    const VolumeInfo volume{.mountPath = silent.path()};
+    EXPECT_FALSE(DestinationPicker::isBlank(volume));
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_FALSE(DestinationPicker::isBlank(volume));
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(2));
+    silent.faults().heal();
 }
 
 TEST(DestinationPicker, TellsCardsFromDrives) {

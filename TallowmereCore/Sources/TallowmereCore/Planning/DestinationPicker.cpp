@@ -7,7 +7,7 @@
 #include "Planning/QuickCardCheck.h"
 #include "Platform/Mounts.h"
 #include "Platform/Subfolders.h"
-#include "Support/TimedCall.h"
+#include "Support/TimedProbe.h"
 #include "Volumes/PhysicalIdentity.h"
 
 namespace {
@@ -127,14 +127,18 @@ bool DestinationPicker::needsClick(const VolumeInfo& volume) {
 }
 
 bool DestinationPicker::isBlank(const VolumeInfo& volume) {
-    return callWithin(patience,
-                      [path = volume.mountPath] {
-                          const Subfolders top(path);
-                          return top.error == 0 && top.entries == top.names.size() &&
-                                 std::ranges::all_of(top.names, [&](const QString& name) {
-                                     return Subfolders::isSystems(path + u'/' + name, path);
-                                 });
-                      })
+    // Screens ask every few seconds: one that is stuck is left alone until it answers.
+    static TimedProbe<bool> probe(memoryOfSilence);
+    return probe
+        .ask(volume.id(), patience,
+             [path = volume.mountPath] {
+                 const Subfolders top(path);
+                 const auto isSystems = [&](const QString& name) {
+                     return Subfolders::isSystems(path + u'/' + name, path);
+                 };
+                 return std::optional(top.error == 0 && top.entries == top.names.size() &&
+                                      std::ranges::all_of(top.names, isSystems));
+             })
         .value_or(false);
 }
 
