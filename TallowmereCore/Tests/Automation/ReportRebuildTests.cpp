@@ -154,7 +154,6 @@ TEST_F(ReportRebuildTests, WritesNothingWhereACameraHasRecordedSince) {
         stored.destinations = {{.volumeUUID = *ssd.uuid, .cameraFiles = QList<QString>()}};
     });
     TestFiles::write(drives.path("Two/A002_03011200_C001.braw"), "clip");
-    ASSERT_TRUE(context->cameraDrives->look(*context, ssd));
     const auto before = TestFiles::listing(ssd.mountPath);
     ASSERT_TRUE(ReportRebuild::run(*context, record.id));
     ReportRebuild::bringUpToDate(*context, record.id);

@@ -30,7 +30,9 @@ TEST(DayPapers, NamesTheConnectedDrivesWithoutAReport) {
                                     .pathInVolume = "Film/Day 3/A-Cam/A001"};
     QDir().mkpath(card.copies[0].rollPath);
     QDir().mkpath(folder.path("B"));  // its roll folder is gone
-    const TallowmereContext context(nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+    const TallowmereContext context(std::make_shared<ProjectStore>(folder.path("projects.json")),
+                                    std::make_shared<History>(folder.path("history.json")), nullptr, nullptr,
+                                    nullptr, nullptr);
     const DayReport report{
         .language = ReportLanguage::en, .project = "Film", .day = "2026-12-31", .dayNumber = 3};
     const auto result = DayPapers::write(report, {card}, {drive(folder, "A"), drive(folder, "B")}, context);

@@ -85,9 +85,16 @@ QSet<QString> CameraDrives::found() const {
     return uuids;
 }
 
-QList<VolumeInfo> CameraDrives::leaveOut(QList<VolumeInfo> volumes) const {
-    const QSet<QString> ofCameras = found();
-    volumes.removeIf(
-        [&](const VolumeInfo& volume) { return volume.uuid && ofCameras.contains(*volume.uuid); });
+QList<VolumeInfo> CameraDrives::leaveOut(const TallowmereContext& context, QList<VolumeInfo> volumes) {
+    const auto copies = context.history->copyPathsByVolume();
+    volumes.removeIf([&](const VolumeInfo& volume) {
+        if (!volume.uuid || !copies.contains(*volume.uuid)) return false;
+        const quint64 medium = CardMedium::of(volume).medium;
+        std::unique_lock guard(lock);
+        const auto answer = answers.constFind(*volume.uuid);
+        if (answer != answers.constEnd() && answer->medium == medium) return answer->isCameras;
+        guard.unlock();
+        return look(context, volume);
+    });
     return volumes;
 }

@@ -20,8 +20,9 @@ public:
 
     // The volumes of those that were found, by UUID. They take no backups by themselves.
     QSet<QString> found() const;
-    // The others. Only there does a report take the place of an earlier one.
-    QList<VolumeInfo> leaveOut(QList<VolumeInfo> volumes) const;
+    // The others. Only there does a report take the place of an earlier one. What has just come and may hold
+    // reports is looked at first. Never on the main thread.
+    QList<VolumeInfo> leaveOut(const TallowmereContext& context, QList<VolumeInfo> volumes);
 
 private:
     struct Answer {

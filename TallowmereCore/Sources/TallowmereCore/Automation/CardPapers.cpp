@@ -65,7 +65,8 @@ WrittenReport CardPapers::write(const TallowmereContext& context, const CardReco
     context.history->flush();
 
     const CardRecord record = context.history->record(made.id).value_or(made);
-    const QList<VolumeInfo> volumes = context.cameraDrives->leaveOut(context.volumes->mountedVolumes());
+    const QList<VolumeInfo> volumes =
+        context.cameraDrives->leaveOut(context, context.volumes->mountedVolumes());
     const auto driveOf = [&](const QString& file) {
         if (LocalReports::isLocal(file)) return ReportWriter::localRoot();
         const auto volume = volumeHolding(file, volumes);
@@ -129,7 +130,7 @@ bool CardPapers::catchUp(const TallowmereContext& context, const CardRecord& rec
     const auto page = localPage(record);
     if (!page || !QFileInfo::exists(*page)) return false;
     const QMap<QString, QString> files =
-        outdated(record, *page, context.cameraDrives->leaveOut(context.volumes->mountedVolumes()));
+        outdated(record, *page, context.cameraDrives->leaveOut(context, context.volumes->mountedVolumes()));
     const QSet<QString> own = record.reportVersions();
     for (auto file = files.begin(); file != files.end(); ++file) {
         try {

@@ -16,7 +16,7 @@ QString DayPapers::folderFor(const QString& rollFolder, const QString& driveRoot
 DayPapers::Result DayPapers::write(const DayReport& report, const QList<CardRecord>& cards,
                                    const QList<VolumeInfo>& mounted, const TallowmereContext& context) {
     const auto pdf = context.pdfRenderer ? context.pdfRenderer(ReportHTML::day(report)) : std::nullopt;
-    const QList<VolumeInfo> volumes = context.cameraDrives->leaveOut(mounted);
+    const QList<VolumeInfo> volumes = context.cameraDrives->leaveOut(context, mounted);
     const CopySearch search{volumes};
     QStringList folders;
     QMap<QString, QString> drives;  // the names of those that hold copies, by mount path
