@@ -5,6 +5,7 @@
 #include "Planning/CardListing.h"
 #include "Scan/FileScanner.h"
 #include "Support/InBackground.h"
+#include "Support/TimedCall.h"
 
 namespace {
 
@@ -14,9 +15,12 @@ std::optional<VolumeInfo> cardOf(const CardRecord& record, const QList<VolumeInf
     std::optional<VolumeInfo> empty;
     for (const VolumeInfo& volume : volumes) {
         if (!volume.uuid || volume.uuid != record.cardVolumeUUID || volume.isRootFileSystem) continue;
-        const ScanResult scan = FileScanner().scan(volume.mountPath);
-        if (CardComparison::of(record, scan).answer != CardComparison::Answer::another) return volume;
-        if (CardListing(scan).clips.isEmpty()) empty = volume;
+        const auto scan = callWhileAlive(devicePatience, [path = volume.mountPath](Heartbeat& heart) {
+            return FileScanner().scan(path, [&heart] { heart.beat(); });
+        });
+        if (!scan) continue;  // it does not answer, and could not be unlocked either
+        if (CardComparison::of(record, *scan).answer != CardComparison::Answer::another) return volume;
+        if (CardListing(*scan).clips.isEmpty()) empty = volume;
     }
     return empty;
 }
