@@ -58,10 +58,11 @@ bool FilmCrew::isEachCardKnown() const {
     return !isAnyUnread && std::ranges::all_of(set.cards, [&](const FilmSet::Card& card) {
         const TestDrive* medium = card.medium.get();
         if (!set.mountedCards().contains(medium) || takenOut.contains(medium)) return true;
-        if (set.isSSD(medium)) return isKnown(set.lastOn(card));
-        return std::ranges::any_of(queue().items(), [&](const CardItemPtr& item) {
+        // Until the exchange of a card is noticed, there is an item of what it held before.
+        const bool isInQueue = std::ranges::any_of(queue().items(), [&](const CardItemPtr& item) {
             return item->state().mountPath == medium->path() && queue().isThere(item);
         });
+        return (isInQueue || set.isSSD(medium)) && isKnown(set.lastOn(card));
     });
 }
 
