@@ -100,7 +100,10 @@ void TestDrive::makeFileSystem() {
         throw std::runtime_error("Can't make " + imagePath.toStdString());
     attach();
     runTool(format.program, format.arguments + QStringList{options.name, partition()});
-    if (options.volumeID) setVolumeID(partition(), options.fileSystem, *options.volumeID);
+    // Some take it from the clock: what several tests make at the same moment would be twins.
+    if (options.volumeID || options.fileSystem != u"ext4"_s)
+        setVolumeID(partition(), options.fileSystem,
+                    options.volumeID.value_or(QRandomGenerator::global()->generate()));
     // udevd looks at a disk when it appears, and at this one while it was still empty. It may never look
     // again, and UDisks2 mounts no file system that udevd does not know.
     eject();
