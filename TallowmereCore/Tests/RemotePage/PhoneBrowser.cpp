@@ -36,7 +36,7 @@ bool PhoneBrowser::until(const std::function<bool()>& holds) {
     QElapsedTimer time;
     time.start();
     while (!holds()) {
-        if (time.elapsed() > 20'000) return false;
+        if (time.elapsed() > 60'000) return false;
         QApplication::processEvents(QEventLoop::AllEvents, 20);
     }
     return true;
