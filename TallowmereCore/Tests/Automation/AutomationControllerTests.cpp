@@ -429,7 +429,6 @@ TEST(AutomationController, ACamerasDriveWaitsForAClick) {
     EXPECT_TRUE(happens([&] { return controller.standings().holdsClips(first); }));
 }
 
-// On a drive, it is in nobody's way. In a card reader, it may come from a recorder.
 // Our copies on it hide nothing of what a camera records there, however often it comes.
 TEST(AutomationController, ACameraGoesOnOnADriveWithCopies) {
     NEEDS_DISKS();
@@ -464,6 +463,7 @@ TEST(AutomationController, ACameraGoesOnOnADriveWithCopies) {
     }
 }
 
+// On a drive, it is in nobody's way. In a card reader, it may come from a recorder.
 TEST(AutomationController, SomebodysMusicIsNotCopiedWithoutAClick) {
     NEEDS_DISKS();
     FakeDisks disks;

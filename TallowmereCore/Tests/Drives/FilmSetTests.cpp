@@ -531,6 +531,7 @@ TEST_P(LostKnowledge, MakesNoCardSafe) {
     queue->acceptDataLoss();
     crew->copyAll();
     crew->settle();
+    crew->acknowledgeAll();  // at the end of a night, a card goes on into the next day
     EXPECT_EQ(queue->worstStatus(), TrafficLight::safe) << crew->state().toStdString();
 }
 

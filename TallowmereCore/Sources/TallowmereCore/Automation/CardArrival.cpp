@@ -100,9 +100,7 @@ void CardArrival::look(const DiskInfo& disk, bool atLaunch) {
     if (!TestProfile::covers(*disk.mountPath)) return;
     // It may go before the look is over. What was there at launch is only a matter of concern if it was one
     // before.
-    const auto isOfDisk = [&](const CardSight& sight) {
-        return sight.volumeUUID == disk.volumeUUID && (sight.volumeUUID || sight.name == nameOf(disk));
-    };
+    const auto isOfDisk = [&](const CardSight& sight) { return sight.isOf(disk.volumeUUID, nameOf(disk)); };
     if (!atLaunch || std::ranges::any_of(board.context->history->seen.cards(), isOfDisk)) noteUnread(disk);
     inBackground(
         &board,

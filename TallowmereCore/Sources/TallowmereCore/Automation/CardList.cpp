@@ -1,6 +1,7 @@
 #include "Automation/CardList.h"
 
 #include "Cards/ShootDay.h"
+#include "History/CardDays.h"
 
 QString KnownCard::name() const {
     if (record) return record->roll;
@@ -94,7 +95,7 @@ QSet<QUuid> CardList::inReaders() const {
         if (!board.isMounted(item) || board.successor(item)) continue;
         const CardState& card = item->state();
         // Nothing on it was new, and it was not copied again. That only matters once a copy is gone.
-        const bool isUnchanged = !card.result && card.stage == PipelineStage::cancelled && card.prepared;
+        const bool isUnchanged = card.stage == PipelineStage::cancelled && card.prepared;
         if (!card.result && !isUnchanged) continue;
         const auto record =
             card.result ? board.context->history->record(card.result->record.id) : standings.recordOf(item);

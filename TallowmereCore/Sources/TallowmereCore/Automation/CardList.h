@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Automation/CardStandings.h"
-#include "History/CardDays.h"
 
 // A card as people know it: in its reader, in the history, or seen and gone. One card is listed once, however
 // often it was inserted.

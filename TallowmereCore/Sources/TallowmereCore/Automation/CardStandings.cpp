@@ -16,10 +16,6 @@ CardComparison::Listing listing(const CardSight& sight) {
     return {sight.files, sight.fileDates};
 }
 
-bool isOnSameCard(const CardSight& sight, const CardRecord& record) {
-    return sight.volumeUUID == record.cardVolumeUUID && (sight.volumeUUID || sight.name == record.cardName);
-}
-
 LText reasonFor(const CardRecord& record, CardSituation situation) {
     if (situation == CardSituation::copyMissing)
         return text("Eine Kopie liegt nicht mehr auf der Platte.", "A copy is no longer on its drive.");
@@ -123,7 +119,7 @@ std::optional<CardStanding> CardStandings::seenSince(const CardRecord& record) c
         return other.id != record.id && History::isLater(other, record);
     };
     for (const CardSight& sight : history.seen.cards()) {
-        if (!isOnSameCard(sight, record)) continue;
+        if (!sight.isOf(record.cardVolumeUUID, record.cardName)) continue;
         // Without a volume UUID, it may as well have been another card.
         if (sight.isUnknown() && sight.isTakenOff() && !sight.volumeUUID) continue;
         // What nobody could read is taken for what was last known to be on the card.

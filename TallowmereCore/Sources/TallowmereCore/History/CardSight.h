@@ -41,6 +41,10 @@ struct CardSight {
 
     // Nobody has seen anything on it: it has only come.
     bool isUnknown() const { return !isRead && files.isEmpty(); }
+    // Of a disk with this id; without one, its name tells.
+    bool isOf(const std::optional<QString>& uuid, const QString& diskName) const {
+        return volumeUUID == uuid && (uuid || name == diskName);
+    }
     bool isInserted() const { return fate == CardFate::inserted; }
     bool wasLeftOut() const { return fate == CardFate::leftOut; }
     bool wasPulled() const { return fate == CardFate::removed; }
