@@ -156,6 +156,6 @@ DoneRow* liveDoneRow(AppModel& model, const QUuid& id) {
                          if (const CardItemPtr item = model.controller.itemOf(record))
                              model.controller.retry(item);
                      }));
-    QObject::connect(row, &DoneRow::hidden, row, [&model, id] { model.controller.hide({id}); });
+    QObject::connect(row, &DoneRow::hidden, row, [&model, id] { model.controller.hideCard(id); });
     return row;
 }

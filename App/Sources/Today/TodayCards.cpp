@@ -17,8 +17,9 @@ TodayCards todayCards(const QList<KnownCard>& listed, const QString& day,
             cards.running << *state;
         else if (state)
             cards.failed << *state;
-        else if (card.record)
-            (card.isEarlier ? cards.open : cards.done) << card;
+        else if (card.record)  // one of an earlier day may have been seen today
+            (card.isEarlier || (card.sight && !today.contain(*card.record)) ? cards.open : cards.done)
+                << card;
         else if (card.wasNotCopied())
             cards.notCopied << card;
     }

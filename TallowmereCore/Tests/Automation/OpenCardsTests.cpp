@@ -350,7 +350,7 @@ void Set::end(Medium& medium, const QList<Drive*>& to, CardStatus status, bool w
 void Set::takeOff(const KnownCard& card) {
     noteTakenOff(card);
     if (card.canBeHidden)
-        clicks->hide({card.record->id});
+        clicks->hideCard(card.record->id);
     else if (card.wasNotCopied())
         clicks->takeOff(card.sight->id);
 }

@@ -180,7 +180,7 @@ void FilmCrew::takeOffRest() {
     for (const KnownCard& card : queue().cards().today()) {
         if (!card.wasNotCopied() && !card.canBeHidden) continue;
         noteTakenOff(card.record, card.sight);
-        card.wasNotCopied() ? queue().takeOff(card.sight->id) : queue().hide({card.record->id});
+        card.wasNotCopied() ? queue().takeOff(card.sight->id) : queue().hideCard(card.record->id);
     }
     QList<QUuid> line;
     for (const SharedRecord& card : queue().cards().inOneLine()) {

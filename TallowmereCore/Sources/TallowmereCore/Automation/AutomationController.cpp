@@ -66,7 +66,9 @@ struct AutomationController::Private {
         }
         history.hide(old);
         for (const CardSight& sight : history.seen.cards())
-            if (sight.seenAt < before) history.seen.takeOff(sight.id, sight.day);
+            // They named drives with clips that somebody has, and not what is on them.
+            if (sight.seenAt < before || (sight.isRead && sight.files.isEmpty()))
+                history.seen.takeOff(sight.id, sight.day);
         history.update([](HistoryData& data) { data.keepsOpen = true; });
     }
 
@@ -327,11 +329,15 @@ void AutomationController::takeOff(const QUuid& sight) {
 
 void AutomationController::hide(const QList<QUuid>& records) {
     context()->history->hide(records);
-    // One row tells of a card's copies and of what was seen of it since.
-    for (const CardSight& sight : context()->history->seen.cards())
-        if (const auto record = standings().recordOf(sight); record && records.contains(record->id))
-            d->board.takeOff(sight.id);
     d->board.announce();
+}
+
+void AutomationController::hideCard(const QUuid& id) {
+    for (const CardSight& sight : context()->history->seen.cards())
+        if (const auto record = standings().recordOf(sight);
+            record && record->id == id && !standings().isInReader(sight))
+            takeOff(sight.id);
+    hide({id});
 }
 
 void AutomationController::addManually(const QString& folder) {

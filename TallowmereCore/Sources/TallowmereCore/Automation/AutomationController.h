@@ -63,9 +63,11 @@ public:
     void cancel(const CardItemPtr& card, bool stopRunningCopy);
     void skipAnalysis(const CardItemPtr& card);
     void remove(const CardItemPtr& card);
-    // Somebody knows that these are not backed up: cards that went or were left out, and copied ones.
+    // Somebody knows that these are not backed up: a card that went or was left out, what lacks a copy, and a
+    // copied card with all that was seen of it since, unless it is in its reader.
     void takeOff(const QUuid& sight);
     void hide(const QList<QUuid>& records);
+    void hideCard(const QUuid& record);
     void addManually(const QString& folder);
 
     // --- disks ---

@@ -156,6 +156,11 @@ void CardBoard::noteContent(const CardItemPtr& card) {
     CardSight sight = sightOf(state.volume.value_or(VolumeInfo{.name = state.volumeName()}),
                               prepared.scan.files, state.sight.value_or(state.id), *context->clock);
     sight.isRead = prepared.scan.unreadable.isEmpty();
+    // Without any clip, what could be read tells nothing.
+    if (!sight.isRead && std::none_of(sight.files.keyBegin(), sight.files.keyEnd(), MediaTypes::isFootage)) {
+        sight.files.clear();
+        sight.fileDates.reset();
+    }
     sight.fingerprint = plan.fingerprint;
     sight.projectID = prepared.projectID;
     sight.roll = plan.roll;

@@ -143,17 +143,15 @@ std::optional<KnownCard> CardList::seen(const CardSight& sight, const Days& days
     if (sight.isTakenOff() && !(days.isEnd && isNamedOnceMore(sight, days.first))) return std::nullopt;
     // The last card of a night may be inserted in the morning, and may never have been read.
     if (sight.isRead && days.isAfter(sight.day)) return std::nullopt;
-    if (history.backupOf(sight) || standings.isToldByOther(sight)) return std::nullopt;
-    KnownCard card{.sight = sight, .standing = standingOf(sight), .isEarlier = sight.day < days.first};
-    const auto record = sight.isTakenOff() ? std::nullopt : standings.recordOf(sight);
-    const auto standing = record ? standings.of(*record) : CardStanding{CardSituation::safe};
-    // Another record that holds all of it says nothing of what was seen since.
-    if (!isSafe(standing.situation) && standing.situation != CardSituation::replaced) {
-        card.record = record;
-        card.standing = standing;
-        card.canBeHidden = !sight.isInserted() && sight.day != days.today;
+    if (history.backupOf(sight) || standings.isBeingRead(sight)) return std::nullopt;
+    KnownCard card{.sight = sight,
+                   .standing = standingOf(sight),
+                   .isEarlier = !sight.isInserted() && sight.day < days.first};
+    card.record = sight.isTakenOff() ? std::nullopt : standings.recordOf(sight);
+    if (card.record) {
+        card.standing = standings.of(*card.record);
+        card.canBeHidden = !standings.isInReader(sight) && sight.day != days.today;
     }
-    if (sight.isInserted()) card.isEarlier = false;
     return card;
 }
 
@@ -180,11 +178,11 @@ TrafficLight CardList::light() const {
                      std::ranges::none_of(board.context->history->seen.cards(), isNamed);
     TrafficLight worst = TrafficLight::idle;
     for (const KnownCard& card : of({day, day, day})) {
-        CardSituation situation = card.standing.situation;
-        // One that only waits for a click is as its last copy has left it.
-        if (situation == CardSituation::waiting && card.record)
-            situation = standings.of(*card.record).situation;
+        const CardSituation situation = card.standing.situation;
         worst = std::max(worst, CardStandings::lightOf(situation));
+        // One that only waits for a click is no better than its last copy has left it.
+        if (situation == CardSituation::waiting && card.record)
+            worst = std::max(worst, CardStandings::lightOf(standings.of(*card.record).situation));
         isAllSafe = isAllSafe && (isSafe(situation) || situation == CardSituation::replaced);
     }
     return worst == TrafficLight::safe && !isAllSafe ? TrafficLight::idle : worst;

@@ -22,9 +22,10 @@ struct KnownCard {
 // The cards that somebody has to know of: one list for Today, phones, tray, the light and the end of the day.
 //
 // A card is open while clips are known on it that don't lie whole on two drives, or while nobody could read
-// what is on it. That is a record that isOpen() and of which no other one holds all, or what SeenCards keeps.
-// It is named until a backup holds all of it or somebody takes it off the list. No new day, no end of a day,
-// no start of the program, no clock and no other card ends that. Main thread.
+// what is on it. That is a record that isOpen() and of which no other one holds all, or what SeenCards keeps:
+// a sight is told by the row of the record that knows its clips, else by one of its own. Each is named until
+// a backup holds all of it or somebody takes it off the list. No new day, no end of a day, no start of the
+// program, no clock and no other card ends that. Main thread.
 class CardList {
 public:
     CardList(const CardBoard& board, const CardStandings& standings) : board(board), standings(standings) {}

@@ -58,6 +58,11 @@ LText mayHoldMore(bool isThere) {
                      "The card was inserted again and may hold more than was backed up. Please insert it once more and copy it.");
 }
 
+// Worse is more. Nothing outweighs a safe card but what is safe itself.
+int weightOf(const CardStanding& standing) {
+    return isSafe(standing.situation) ? -1 : int(CardStandings::lightOf(standing.situation));
+}
+
 }  // namespace
 
 CardStanding standingOf(const CardState& card) {
@@ -81,13 +86,13 @@ CardStanding standingOf(const CardSight& sight) {
                 text("Clips darauf sind nicht kopiert.", "Its clips are not copied.")};
     if (!sight.wasPulled())
         return {CardSituation::leftOut,
-                sight.isRead ? text("Nicht kopiert.", "Not copied.")
-                             : text("Nicht gelesen und nicht kopiert. Es kann eine Karte sein.",
-                                    "Neither read nor copied. It may be a card.")};
+                sight.isUnknown() ? text("Nicht gelesen und nicht kopiert. Es kann eine Karte sein.",
+                                         "Neither read nor copied. It may be a card.")
+                                  : text("Nicht kopiert.", "Not copied.")};
     return {CardSituation::removed,
-            sight.isRead ? text("Vor dem Kopieren abgezogen.", "Pulled out before it was copied.")
-                         : text("Vor dem Lesen abgezogen. Es kann eine Karte sein.",
-                                "Pulled out before it was read. It may be a card.")};
+            sight.isUnknown() ? text("Vor dem Lesen abgezogen. Es kann eine Karte sein.",
+                                     "Pulled out before it was read. It may be a card.")
+                              : text("Vor dem Kopieren abgezogen.", "Pulled out before it was copied.")};
 }
 
 CardItemPtr CardStandings::copying(const CardRecord& record) const {
@@ -98,49 +103,66 @@ CardItemPtr CardStandings::copying(const CardRecord& record) const {
     return nullptr;
 }
 
+// The worst of what its copies are worth and of what was seen of its card since.
 CardStanding CardStandings::of(const CardRecord& record) const {
     const History& history = *board.context->history;
     if (const CardItemPtr item = copying(record)) return standing(item->state(), record.notSafeReason());
-    if (history.backupOf(record)) return {CardSituation::replaced, record.notSafeReason()};
-    const CardStanding alone = standingOf(record);
-    if (!isSafe(alone.situation) && alone.situation != CardSituation::notices) return alone;
-    if (const auto since = seenSince(record)) return *since;
-    const auto reason = isSafe(alone.situation) ? doubt() : std::nullopt;
-    return reason ? CardStanding{CardSituation::doubtful, reason} : alone;
+    CardStanding worst = history.backupOf(record)
+                             ? CardStanding{CardSituation::replaced, record.notSafeReason()}
+                             : standingOf(record);
+    if (isSafe(worst.situation) || worst.situation == CardSituation::notices)
+        if (const auto later = copiedSince(record)) worst = *later;
+    for (const CardSight& sight : history.seen.cards()) {
+        if (!speaksAgainst(sight, record) || history.backupOf(sight)) continue;
+        const CardStanding seen = ofSeenSince(sight);
+        if (weightOf(seen) >= weightOf(worst)) worst = seen;
+    }
+    const auto reason = isSafe(worst.situation) ? doubt() : std::nullopt;
+    return reason ? CardStanding{CardSituation::doubtful, reason} : worst;
 }
 
-// What has been seen of the record's card since speaks against its copies when the card may hold more than
-// they do.
-std::optional<CardStanding> CardStandings::seenSince(const CardRecord& record) const {
-    const History& history = *board.context->history;
-    const QList<CardRecord> others = history.cardsOf(record.cardVolumeUUID, record.cardName);
-    const CardComparison::Listing copied{record.files, record.fileDates};
-    const auto isLater = [&](const CardRecord& other) {
-        return other.id != record.id && History::isLater(other, record);
-    };
-    for (const CardSight& sight : history.seen.cards()) {
-        if (!sight.isOf(record.cardVolumeUUID, record.cardName)) continue;
-        // Without a volume UUID, it may as well have been another card.
-        if (sight.isUnknown() && sight.isTakenOff() && !sight.volumeUUID) continue;
-        // What nobody could read is taken for what was last known to be on the card.
-        const auto isAnother = [&](const CardRecord& other) {
-            return isLater(other) && !CardComparison::shareClip(listing(other), copied);
-        };
-        if (sight.isRead ? !CardComparison::shareClip(listing(sight), copied) || history.backupOf(sight)
-                         : std::ranges::any_of(others, isAnother))
-            continue;
-        for (const CardItemPtr& item : board.items())
-            if (item->state().sight == sight.id && item->state().stage != PipelineStage::cancelled)
-                return standing(item->state(), mayHoldMore(true));
-        return CardStanding{sight.isRead ? CardSituation::holdsMore : CardSituation::unread,
-                            mayHoldMore(false)};
-    }
-    // It was copied again under a record of its own, and that copy is not whole.
-    for (const CardRecord& other : others)
-        if (isLater(other) && other.fingerprint != record.fingerprint && !other.isBackedUp() &&
-            CardComparison::shareClip(listing(other), copied))
+// It was copied again under a record of its own, and that copy is not whole.
+std::optional<CardStanding> CardStandings::copiedSince(const CardRecord& record) const {
+    for (const CardRecord& other : laterRecords(record))
+        if (other.fingerprint != record.fingerprint && !other.isBackedUp() &&
+            CardComparison::shareClip(listing(other), {record.files, record.fileDates}))
             return CardStanding{CardSituation::holdsMore, mayHoldMore(false)};
     return std::nullopt;
+}
+
+QList<CardRecord> CardStandings::laterRecords(const CardRecord& record) const {
+    QList<CardRecord> records = board.context->history->cardsOf(record.cardVolumeUUID, record.cardName);
+    records.removeIf(
+        [&](const CardRecord& other) { return other.id == record.id || !History::isLater(other, record); });
+    return records;
+}
+
+bool CardStandings::speaksAgainst(const CardSight& sight, const CardRecord& record) const {
+    if (!sight.isOf(record.cardVolumeUUID, record.cardName)) return false;
+    if (CardComparison::shareClip(listing(sight), listing(record))) return true;
+    if (sight.isRead) return false;
+    // Without a volume UUID, it may as well have been another card. One that was copied later surely was.
+    if (!sight.volumeUUID && sight.isTakenOff() && (sight.isUnknown() || record.createdAt > sight.seenAt))
+        return false;
+    // What nobody could read is taken for what was last known to be on the card.
+    return sight.isInserted() || std::ranges::none_of(laterRecords(record), [&](const CardRecord& later) {
+               return !CardComparison::shareClip(listing(later), listing(record));
+           });
+}
+
+CardStanding CardStandings::ofSeenSince(const CardSight& sight) const {
+    for (const CardItemPtr& item : board.items())
+        if (item->state().sight == sight.id && item->state().stage != PipelineStage::cancelled)
+            return standing(item->state(), mayHoldMore(true));
+    if (sight.isInserted())
+        return {sight.isRead ? CardSituation::holdsMore : CardSituation::reading, mayHoldMore(true)};
+    return {
+        sight.isRead ? CardSituation::holdsMore : CardSituation::unread,
+        isInReader(sight)
+            ? text(
+                  "Die Karte steckt und kann mehr enthalten, als gesichert ist. Zum Kopieren bitte abziehen und noch einmal einstecken.",
+                  "The card is inserted and may hold more than was backed up. To copy it, please pull it out and insert it once more.")
+            : mayHoldMore(false)};
 }
 
 CardStanding CardStandings::of(const CardItemPtr& item) const {
@@ -173,20 +195,22 @@ std::optional<CardRecord> CardStandings::recordOf(const CardItemPtr& item) const
 std::optional<CardRecord> CardStandings::recordOf(const CardSight& sight) const {
     const QList<CardRecord> cards = board.context->history->cardsOf(sight.volumeUUID, sight.name);
     for (auto card = cards.crbegin(); card != cards.crend(); ++card)
-        if (sight.isUnknown() ? sight.volumeUUID.has_value()
+        if (sight.isUnknown() ? sight.volumeUUID && speaksAgainst(sight, *card)
                               : CardComparison::shareClip(listing(sight), listing(*card)))
             return *card;
     return std::nullopt;
 }
 
-bool CardStandings::isToldByOther(const CardSight& sight) const {
-    if (sight.isInserted()) return false;
-    return std::ranges::any_of(board.context->history->seen.cards(), [&](const CardSight& other) {
-        if (other.id == sight.id || other.volumeUUID != sight.volumeUUID || other.isTakenOff()) return false;
-        const bool isBeingRead = other.isInserted() && other.isUnknown();
-        if (!sight.volumeUUID) return isBeingRead && other.name == sight.name;
-        return isBeingRead || (sight.isUnknown() && !other.isUnknown());
-    });
+bool CardStandings::isInReader(const CardSight& sight) const {
+    return sight.isInserted() || board.leftOut(sight.id);
+}
+
+bool CardStandings::isBeingRead(const CardSight& sight) const {
+    return sight.wasPulled() &&
+           std::ranges::any_of(board.context->history->seen.cards(), [&](const auto& other) {
+               return other.isInserted() && other.isUnknown() && other.isOf(sight.volumeUUID, sight.name) &&
+                      ofSeenSince(other).situation == CardSituation::reading;
+           });
 }
 
 bool CardStandings::isOfEarlierVisit(const CardSight& sight, const VolumeInfo& volume) const {

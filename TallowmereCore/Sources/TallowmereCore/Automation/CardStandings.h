@@ -37,11 +37,11 @@ public:
     // The record that tells what became of a card before: the one with which its copy goes on, or that of
     // another project that holds all of it as it is.
     std::optional<CardRecord> recordOf(const CardItemPtr& card) const;
-    // The last one that knows a clip of what was seen.
+    // The last one that knows a clip of what was seen. It is named with that one.
     std::optional<CardRecord> recordOf(const CardSight& sight) const;
-    // While nobody knows what is on a card, it is taken for the last one with its volume UUID: one of the two
-    // sights speaks for both.
-    bool isToldByOther(const CardSight& sight) const;
+    bool isInReader(const CardSight& sight) const;  // also one that somebody has left out
+    // It was pulled, and may be the card that is read just now.
+    bool isBeingRead(const CardSight& sight) const;
 
     // It was pulled, and what has the same id is there now: that was read anew, or will be.
     bool isOfEarlierVisit(const CardSight& sight, const VolumeInfo& volume) const;
@@ -57,7 +57,10 @@ public:
     static TrafficLight lightOf(CardSituation situation);
 
 private:
-    std::optional<CardStanding> seenSince(const CardRecord& record) const;
+    bool speaksAgainst(const CardSight& sight, const CardRecord& record) const;
+    CardStanding ofSeenSince(const CardSight& sight) const;
+    std::optional<CardStanding> copiedSince(const CardRecord& record) const;
+    QList<CardRecord> laterRecords(const CardRecord& record) const;
 
     const CardBoard& board;
 };

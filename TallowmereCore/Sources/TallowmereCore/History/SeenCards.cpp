@@ -4,6 +4,7 @@
 
 #include "Files/JSONStore.h"
 #include "History/CardComparison.h"
+#include "History/FileDates.h"
 
 namespace {
 
@@ -20,8 +21,34 @@ bool isEarlierSight(const CardSight& earlier, const CardSight& now) {
     return CardComparison::shareClip({earlier.files, earlier.fileDates}, {now.files, now.fileDates});
 }
 
-void noteGone(CardSight& sight) {
-    if (sight.isInserted()) sight.fate = CardFate::removed;
+// A card that was not read whole may still hold what was seen on it before.
+void keepFiles(CardSight& now, const CardSight& earlier) {
+    if (now.isRead || earlier.files.isEmpty()) return;
+    auto dates = FileDates::of(earlier.files, earlier.fileDates);
+    dates.insert(FileDates::of(now.files, now.fileDates));
+    QMap<QString, quint64> files = earlier.files;
+    files.insert(now.files);
+    now.files = files;
+    now.fileDates = FileDates::pack(dates);
+}
+
+// Nobody knows what was on a card that went unread: it is taken for the last one that was pulled with its id.
+void noteGone(QList<CardSight>& cards, const QUuid& id) {
+    const auto gone = std::ranges::find(cards, id, &CardSight::id);
+    if (gone == cards.end() || !gone->isInserted()) return;
+    gone->fate = CardFate::removed;
+    if (!gone->isUnknown() || !gone->volumeUUID) return;
+    const auto last = std::find_if(cards.rbegin(), cards.rend(), [&](const CardSight& other) {
+        return other.id != id && other.wasPulled() && other.volumeUUID == gone->volumeUUID;
+    });
+    if (last == cards.rend()) return;
+    CardSight joined = *last;
+    joined.id = id;  // a copy of the other one may begin just now, and know nothing of this one
+    joined.day = gone->day;
+    joined.seenAt = gone->seenAt;
+    joined.isRead = false;
+    *gone = joined;
+    cards.removeIf([other = last->id](const CardSight& sight) { return sight.id == other; });
 }
 
 }  // namespace
@@ -69,13 +96,23 @@ std::optional<CardSight> SeenCards::leftOut(const VolumeInfo& volume) const {
 void SeenCards::see(const CardSight& sight) {
     update([&](SeenCardsData& data) {
         QList<CardSight>& cards = data.cards;
-        cards.removeIf([&](const CardSight& other) { return isEarlierSight(other, sight); });
-        for (CardSight& other : cards)
+        CardSight now = sight;
+        cards.removeIf([&](const CardSight& other) {
+            if (!isEarlierSight(other, sight)) return false;
+            keepFiles(now, other);
+            return true;
+        });
+        for (CardSight& other : cards) {
+            // What nobody could read under its id counts as read now. Clips that were seen then stay open.
+            if (sight.isRead && sight.volumeUUID && other.volumeUUID == sight.volumeUUID &&
+                !other.isInserted())
+                other.isRead = true;
             if (other.isTakenOff() && other.day > sight.day) {  // by a clock that was ahead
                 other.day = sight.day;
                 if (other.namedOn) other.namedOn = sight.day;
             }
-        cards << sight;
+        }
+        cards << now;
         while (cards.size() > most) {
             const auto oldest = std::ranges::find_if(cards, &CardSight::isTakenOff);
             if (oldest == cards.end()) break;
@@ -92,11 +129,14 @@ void SeenCards::change(const QUuid& id, const std::function<void(CardSight&)>& c
 }
 
 void SeenCards::pull(const QUuid& id) {
-    change(id, noteGone);
+    update([&](SeenCardsData& data) { noteGone(data.cards, id); });
 }
 
 void SeenCards::pullAll() {
-    update([](SeenCardsData& data) { std::ranges::for_each(data.cards, noteGone); });
+    update([](SeenCardsData& data) {
+        const QList<CardSight> cards = data.cards;
+        for (const CardSight& sight : cards) noteGone(data.cards, sight.id);
+    });
 }
 
 void SeenCards::leaveOut(const QUuid& id, const QString& today) {
@@ -108,18 +148,11 @@ void SeenCards::leaveOut(const QUuid& id, const QString& today) {
 }
 
 void SeenCards::takeOff(const QUuid& id, const QString& today) {
-    const auto taken = card(id);
-    if (!taken) return;
-    update([&](SeenCardsData& data) {
-        for (CardSight& sight : data.cards) {
-            const bool isToldByIt = taken->volumeUUID && sight.volumeUUID == taken->volumeUUID &&
-                                    sight.isUnknown() && sight.wasPulled();
-            if (sight.id != id && !isToldByIt) continue;
-            sight.fate = CardFate::leftOut;
-            sight.isPutAway = true;
-            sight.namedOn.reset();
-            sight.day = today;
-        }
+    change(id, [&](CardSight& sight) {
+        sight.fate = CardFate::leftOut;
+        sight.isPutAway = true;
+        sight.namedOn.reset();
+        sight.day = today;
     });
 }
 

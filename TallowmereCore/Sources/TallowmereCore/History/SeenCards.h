@@ -29,10 +29,12 @@ struct SeenCardsData {
 };
 
 // The memory of cards that were seen and not copied since: the one owner of seen-cards.json, beside the
-// history. Whatever is learned about such a card is stored at once, so that a restart forgets nothing. It
-// stays until a copy of the card begins, whose record knows the rest, until the card is seen without anything
-// that is not backed up, or until somebody takes it off the list. Any thread may call it; nobody waits for
-// the disk.
+// history. Whatever is learned about such a card is stored at once, so that a restart forgets nothing. Any
+// thread may call it; nobody waits for the disk.
+//
+// A sight only grows until its card is read whole. It stays until a copy of the card begins, whose record
+// knows the rest, until the card is seen without anything that is not backed up, or until somebody takes it
+// off the list.
 //
 // Two cards can have the same volume UUID. So an earlier sight is one of the same card only if a clip of then
 // is still on it, or if nobody could read it then, and the UUID is the same.
@@ -51,8 +53,8 @@ public:
     void pull(const QUuid& id);  // it went; what somebody has left out before stays so
     void pullAll();              // what was in a reader when the last process ended may have gone
     void leaveOut(const QUuid& id, const QString& today);
-    void takeOff(const QUuid& id, const QString& today);  // with others that are told by the same row
-    void noteNamed(const QString& day);                   // at its end, all that were taken off were named
+    void takeOff(const QUuid& id, const QString& today);
+    void noteNamed(const QString& day);  // at its end, all that were taken off were named
     // Nothing on it is missing in the backups, or a copy has begun that knows what is.
     void settle(const QUuid& id);
 
