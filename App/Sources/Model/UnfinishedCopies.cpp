@@ -110,7 +110,7 @@ qsizetype UnfinishedCopies::cards() const {
     for (const CardRecord& record : records) {
         bool isInterrupted = false;
         for (const QUuid& job : record.jobIDs) isInterrupted |= unknown.remove(job);
-        if (isInterrupted && record.status != CardStatus::copying) ++cards;
+        if (isInterrupted && record.status != CardStatus::copying && !record.isHidden()) ++cards;
     }
     return cards + unknown.size();
 }
