@@ -35,8 +35,12 @@ DriveTileContent driveTile(const DriveTileState& drive) {
         content.space = ui(u"In den Einstellungen ausgeschlossen"_s, u"Excluded in Settings"_s);
         content.spaceColor = DS::warn;
     }
+    if (!drive.ofCamera.isEmpty())
+        content.location = ui(u"Von einer Kamera: %1"_s, u"From a camera: %1"_s, drive.ofCamera);
     if (drive.holdsClips) {
-        content.location = ui(u"Clips darauf sind nicht kopiert"_s, u"Its clips are not copied"_s);
+        content.location = drive.ofCamera.isEmpty()
+                               ? ui(u"Clips darauf sind nicht kopiert"_s, u"Its clips are not copied"_s)
+                               : ui(u"Nicht kopiert: %1"_s, u"Not copied: %1"_s, drive.ofCamera);
         content.locationColor = DS::warn;
     }
     if (drive.canEject) {

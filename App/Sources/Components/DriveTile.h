@@ -20,6 +20,7 @@ struct DriveTileState {
     bool isExcluded = false;  // in the settings: nothing is copied to it
     bool isBlank = false;     // it may be a card that was just formatted
     bool holdsClips = false;  // that nobody has copied, as on a camera's SSD
+    QString ofCamera = {};    // the folder or clip at its top that a camera has made on a backup drive
     QString twin = {};        // the drive that has the same identifier, and counts instead
     std::optional<qint64> cardsLeft;
     bool ejecting = false;

@@ -39,6 +39,7 @@ DriveTileState tile(const AppModel& model, const QString& id, const std::optiona
     drive.isExcluded = volume->uuid && model.settings.global().neverDestination.contains(*volume->uuid);
     drive.isBlank = model.drives.blankDrives().contains(volume->id());
     drive.holdsClips = model.controller.standings().holdsClips(*volume);
+    if (volume->uuid) drive.ofCamera = model.context->cameraDrives->signOn(*volume->uuid);
     return drive;
 }
 

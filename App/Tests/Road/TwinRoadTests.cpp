@@ -86,7 +86,7 @@ TEST(TwinRoad, AStandInThatComesBackFromItsCameraTakesNoBackups) {
     })) << app.texts().toStdString();
     ssd.inCamera([](const QString& path) { Camera(Camera::Model::blackmagic).shoot(path, 2); });
     ssd.connect();
-    SEES("Its clips are not copied");
+    SEES("Not copied: A001_03011200_C001.braw");
     const auto before = TestFiles::listing(ssd.path());
     const TestDrive card({.name = "A002"});
     TestProduction::shoot(card.path(), "A002C001_260301AB");

@@ -53,6 +53,8 @@ TEST_F(TodayTexts, AsksForDrivesUntilThereAreTwo) {
     EXPECT_EQ(shown.kind, "has clips, only by click");
     EXPECT_TRUE(shown.canUse);
     EXPECT_EQ(shown.tile.location, "Its clips are not copied");
+    camera.ofCamera = u"DCIM"_s;
+    EXPECT_EQ(driveTile(camera).location, "Not copied: DCIM");
     EXPECT_TRUE(shown.canCopy && !shown.canFormat);
     DriveTileState clone = drive("B", 0);
     clone.twin = "A";

@@ -252,6 +252,39 @@ TEST_F(AutoDestinationsTest, ADriveOnWhichACameraHasRecordedLeavesTheProject) {
     EXPECT_EQ(next(), (QStringList{u"A"_s, u"SSD"_s}));
 }
 
+// The second time, its folders are there already.
+TEST_F(AutoDestinationsTest, ACameraIsNoticedEachTimeAndAnExportedFilmNever) {
+    FakeDisks disks;
+    auto plug = [&, medium = quint64(0)](const QString& name) mutable {
+        disks.add({.name = name, .medium = ++medium});
+        return connect(name, [&](VolumeInfo& volume) { volume.bsdName = name; });
+    };
+    plug(u"A"_s);
+    const VolumeInfo ssd = plug(u"SSD"_s);
+    Camera camera(Camera::Model::fx3);
+    camera.shoot(ssd.mountPath);
+    const QStringList both{u"A"_s, u"SSD"_s};
+    EXPECT_EQ(assign(both), both);
+    for (int visit = 0; visit < 2; ++visit) {
+        TestFiles::write(ssd.mountPath + u"/Dailies_26030%1.mov"_s.arg(visit), "film");
+        camera.insert(ssd.mountPath);
+        plug(u"SSD"_s);
+        EXPECT_EQ(next(), both);
+        camera.shoot(ssd.mountPath);
+        plug(u"SSD"_s);
+        EXPECT_EQ(next(), QStringList{u"A"_s});
+        EXPECT_EQ(context.cameraDrives->signOn(u"SSD"_s), "PRIVATE");
+        context.projects->mutate(project.id, [&](Project& stored) { AutoDestinations::add(ssd, stored); });
+        EXPECT_EQ(next(), both);
+    }
+    // An earlier version has stored the folders alone: the drive is asked for once more.
+    context.projects->mutate(project.id, [](Project& stored) {
+        stored.destinations.last().cameraFiles = QList<QString>{u"DCIM"_s, u"PRIVATE"_s};
+    });
+    plug(u"SSD"_s);
+    EXPECT_EQ(next(), QStringList{u"A"_s});
+}
+
 // An empty SSD has joined while a drive was away, and goes into its camera.
 TEST_F(AutoDestinationsTest, AStandInComesBackFromItsCamera) {
     FakeDisks disks;

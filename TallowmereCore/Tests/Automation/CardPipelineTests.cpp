@@ -111,13 +111,18 @@ TEST_F(CardPipelineTests, CopiesOnACardAreNoPartOfIt) {
     film.shoot(card.path(), "A001C001_260301AB");
     const CardRecord first = film.offload(card.path(), {driveA.path(), ssd.path()}).record;
     EXPECT_TRUE(first.safeToFormat());
-    film.shoot(ssd.path(), "B001C001_260301AB");
+    // Whoever copies a backup drive by hand wants what lies there.
+    const auto whole = film.prepare(ssd.path(), {driveA.path(), driveB.path()}).scan.sizes();
+    EXPECT_TRUE(
+        std::ranges::any_of(whole.keys(), [](const QString& file) { return file.contains("A001C001"); }));
+    ssd.inCamera([&](const QString& path) { film.shoot(path, "B001C001_260301AB"); });
+    ssd.connect();
     const auto uuid = film.context->volumes->info(ssd.path())->uuid;
 
     const PreparedCard prepared = film.prepare(ssd.path(), {driveA.path(), driveB.path()});
     const PipelineResult result = film.run(prepared);
     // Formatted, it would take a copy of the first card with it.
-    EXPECT_EQ(codes(result.issues), "holds-copies");
+    EXPECT_EQ(codes(result.issues), "copies-left-out holds-copies");
     EXPECT_FALSE(result.record.safeToFormat());
     EXPECT_TRUE(result.record.isBackedUp());
     for (const auto& file : result.record.files.keys())

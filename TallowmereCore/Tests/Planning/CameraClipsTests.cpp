@@ -19,6 +19,10 @@ QStringList found(const TemporaryFolder& drive, const QSet<QString>& own = {}) {
     return paths;
 }
 
+QStringList atTop(const TemporaryFolder& drive, bool takesBackups = false) {
+    return CameraClips::atTop(drive.path(), {}, 5s, takesBackups).value_or(QStringList{u"no answer"_s});
+}
+
 void list(const QString& folder, const QString& tool) {
     TestFiles::write(folder + u"/ascmhl/0001_A001.mhl"_s,
                      u"<?xml version=\"1.0\"?><hashlist version=\"2.0\" xmlns=\"urn:ASC:MHL:v2.0\">"
@@ -56,11 +60,11 @@ TEST(CameraClips, TellsClipsFromCollections) {
 TEST(CameraClips, FindsWhatEveryCameraHasRecorded) {
     for (const Camera::Model model : Camera::all()) {
         const TemporaryFolder drive;
-        EXPECT_EQ(CameraClips::atTop(drive.path(), {}, 5s), QStringList());
+        EXPECT_EQ(atTop(drive), QStringList());
         TestFiles::make(drive.path(), {{"Film 2019.mp4"}, {"Music/Track 001.mp3"}});
         Camera camera(model);
         const QStringList clips = camera.shoot(drive.path(), 2);
-        EXPECT_FALSE(CameraClips::atTop(drive.path(), {}, 5s)->isEmpty()) << camera.name();
+        EXPECT_FALSE(atTop(drive).isEmpty()) << camera.name();
         QStringList expected;
         for (const QString& clip : clips)
             if (CameraClips::isOne(clip)) expected << clip;
@@ -69,6 +73,37 @@ TEST(CameraClips, FindsWhatEveryCameraHasRecorded) {
             [](const QString& path) { return path.startsWith(u"Proxy/"_s); });  // the camera's doubles
         EXPECT_EQ(there, expected) << camera.name();
         EXPECT_EQ(expected.isEmpty(), model == Camera::Model::photo) << camera.name();
+    }
+}
+
+// Films are exported to them on normal evenings, and cameras come again.
+TEST(CameraClips, ABackupDriveIsACamerasByWhatOnlyCamerasMake) {
+    const TemporaryFolder exports;
+    for (const char* film :
+         {"Dailies_260301.mov", "Dailies_2026-03-01.mp4", "20260301.mov", "Film_260301_1920.mov",
+          "Teaser_1080.mov", "Teaser_1920x1080.mp4", "Trailer_v003.mov", "Schnitt V0012.mxf", "Playout.mxf",
+          "Szene_012_0030.mov", "Mix_48000.wav", "260301_260302.mov", "A001C001_260301AB_proxy.mov"})
+        TestFiles::write(exports.path(QString::fromLatin1(film)), "film");
+    EXPECT_EQ(atTop(exports, true), QStringList());
+
+    for (const Camera::Model model : Camera::all()) {
+        const TemporaryFolder drive;
+        Camera camera(model);
+        camera.shoot(drive.path());
+        const QStringList first = atTop(drive, true);
+        EXPECT_FALSE(first.isEmpty()) << camera.name();
+        camera.insert(drive.path());
+        EXPECT_EQ(atTop(drive, true), first) << camera.name();
+        camera.shoot(drive.path());
+        // This recorder's dated folders are nobody's sign.
+        EXPECT_EQ(atTop(drive, true) == first, model == Camera::Model::recorder) << camera.name();
+    }
+    for (const char* clip : {"C0001.MP4", "IMG_1234.MOV", "NINJAV_S001_S001_T001.MOV", "HyperDeck_0001.mov",
+                             "260301_120711.WAV", "scan.R3D"}) {
+        const TemporaryFolder drive;
+        TestFiles::write(drive.path(QString::fromLatin1(clip)), "film");
+        EXPECT_EQ(atTop(drive, true), QStringList{u"4 "_s + QString::fromLatin1(clip)});
+        EXPECT_EQ(CameraClips::nameAtTop(atTop(drive, true).value(0)), clip);
     }
 }
 
@@ -84,7 +119,7 @@ TEST(CameraClips, WhatIsOursOrThrownAwayCountsAsNothing) {
     list(drive.path(u"Theirs/A003"_s), u"Other"_s);
     TestFiles::write(drive.path(u"Edit/Film_DT01/LIESMICH.txt"_s), "Schnittübergabe Film, Drehtag 1");
     EXPECT_EQ(found(drive, {u"Known"_s}), QStringList{u"Theirs/A003/C0003.MP4"_s});
-    EXPECT_EQ(CameraClips::atTop(drive.path(), {}, 5s), QStringList());
+    EXPECT_EQ(atTop(drive), QStringList());
 }
 
 // However much lies on it, and whatever its folders are called.
@@ -94,7 +129,7 @@ TEST(CameraClips, LooksIntoTheFoldersOfCamerasFirst) {
                                    {"XDROOT/Clip/A001C001_260301AB.MXF"}});
     EXPECT_EQ(found(drive), QStringList{u"XDROOT/Clip/A001C001_260301AB.MXF"_s});
     EXPECT_FALSE(CameraClips::find(drive.path(u"missing"_s), {}, 5s));
-    EXPECT_FALSE(CameraClips::atTop(drive.path(u"missing"_s), {}, 5s));
+    EXPECT_FALSE(CameraClips::atTop(drive.path(u"missing"_s), {}, 5s, true));
 }
 
 }  // namespace

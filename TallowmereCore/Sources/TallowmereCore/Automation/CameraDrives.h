@@ -20,14 +20,20 @@ public:
 
     // The volumes of those that were found, by UUID. They take no backups by themselves.
     QSet<QString> found() const;
-    // The others. Only there does a report take the place of an earlier one. What has just come and may hold
-    // reports is looked at first. Never on the main thread.
+    // The folder or the clip at the top of such a drive by which it was found.
+    QString signOn(const QString& uuid) const;
+    // Whether one that holds copies is among them. One that has just come is looked at first. Never on the
+    // main thread.
+    bool hasRecordedOn(const TallowmereContext& context, const VolumeInfo& drive);
+    // The others. Only there does a report take the place of an earlier one. Never on the main thread.
     QList<VolumeInfo> leaveOut(const TallowmereContext& context, QList<VolumeInfo> volumes);
 
 private:
     struct Answer {
         quint64 medium = 0;
-        bool isCameras = false;
+        QString sign;  // none if it is not a camera's
+
+        bool isCameras() const { return !sign.isEmpty(); }
     };
     mutable std::mutex lock;         // guards what follows
     QHash<QString, Answer> answers;  // of the latest looks, by the volume's UUID

@@ -220,6 +220,7 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
 
     PreparedCard card{.cardVolume = cardVolume, .cardRoot = cardRoot, .projectID = projectID};
     card.scan = scanCard(cardRoot, patience, cancel.get());
+    QStringList notCopied;
     if (cardVolume && cardVolume->mountPath == cardRoot) {
         // The folder where a card was mounted can outlive it, and looks like an empty card.
         if (MediaTypes::areOfEmptyCard(card.scan.sizes())) {
@@ -227,7 +228,9 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
             if (!now || now->writtenUUID() != cardVolume->writtenUUID())
                 throw TMError::io(u"read "_s + cardRoot, ENODEV);
         }
-        CopiesOnDisk::leaveOut(card.scan, *context->history, cardVolume->uuid);
+        // Whoever copies a backup drive wants its cards.
+        if (context->cameraDrives->hasRecordedOn(*context, *cardVolume))
+            notCopied = CopiesOnDisk::leaveOut(card.scan, *context->history, cardVolume->uuid);
     }
     const QList<VolumeInfo> mounted = context->volumes->mountedVolumes();
     card.destinations = context->mountedDestinations(*project, mounted);
@@ -274,6 +277,12 @@ PreparedCard CardPipeline::prepare(const QString& cardRoot, const std::optional<
     card.preflight.issues << driveIssues(planned, card.destinations, card.preflight,
                                          context->global().neverDestination);
     if (leftOut) card.preflight.issues << *leftOut;
+    if (!notCopied.isEmpty())
+        card.preflight.issues << Issue(
+            Severity::warning, "copies-left-out",
+            text("Auf „%1“ liegen auch Sicherungen. Sie werden nicht mitkopiert: %2.",
+                 "“%1” also holds backups. They are not copied with it: %2.", cardVolume->name,
+                 notCopied.join(u", "_s)));
     card.colorProfiles = colorProfiles(card.plan.card);
     if (card.plan.previous) card.newFiles = newFiles(card.scan, *card.plan.previous);
     card.mediaFormat = mediaFormat(card.plan, cardRoot);

@@ -30,10 +30,12 @@ QSet<QString> CopiesOnDisk::topFolders(const History& history) {
     return names;
 }
 
-void CopiesOnDisk::leaveOut(ScanResult& card, const History& history,
-                            const std::optional<QString>& volumeUUID) {
-    if (!volumeUUID) return;
-    const auto leave = [&](const VerifiedCopy& copy, const QMap<QString, quint64>& files) {
+QStringList CopiesOnDisk::leaveOut(ScanResult& card, const History& history,
+                                   const std::optional<QString>& volumeUUID) {
+    QStringList rolls;
+    if (!volumeUUID) return rolls;
+    const auto leave = [&](const QString& roll, const VerifiedCopy& copy,
+                           const QMap<QString, quint64>& files) {
         const QString folder = copy.pathInVolume.value_or(QString());
         if (copy.volumeUUID != volumeUUID || folder.isEmpty() || !holdsOnly(folder, files, card)) return;
         const auto isInside = [&](const QString& path) {
@@ -42,12 +44,14 @@ void CopiesOnDisk::leaveOut(ScanResult& card, const History& history,
         if (!card.directories.removeIf(isInside)) return;  // it is no longer there
         card.files.removeIf([&](const ScannedFile& file) { return isInside(file.relativePath); });
         card.skipped << folder;
+        if (!rolls.contains(roll)) rolls << roll;
     };
     for (const CardRecord& record : history.cards()) {
-        for (const VerifiedCopy& copy : record.copies) leave(copy, record.files);
+        for (const VerifiedCopy& copy : record.copies) leave(record.roll, copy, record.files);
         for (const EarlierCopy& earlier : record.earlierCopies.value_or(QList<EarlierCopy>()))
-            leave(earlier.copy, earlier.files);
+            leave(record.roll, earlier.copy, earlier.files);
     }
+    return rolls;
 }
 
 QStringList CopiesOnDisk::neededOn(const History& history, const std::optional<QString>& volumeUUID) {

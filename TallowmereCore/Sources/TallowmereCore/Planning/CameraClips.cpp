@@ -48,7 +48,13 @@ bool isAnyClip(const QString& path) {
     return MediaTypes::ofFile(path).is(MediaUse::cardClip);
 }
 
-std::optional<Top> topOf(const QString& volume, IsClip isClip = CameraClips::isOne) {
+// Exported films end in a date, a size or a version, which look like a camera's numbers.
+bool isOnlyFromCameras(const QString& path) {
+    return CameraClips::isOne(path) && (MediaTypes::ofFile(path).kind == FileKind::raw ||
+                                        ClipNames::isCameras(QFileInfo(path).completeBaseName()));
+}
+
+std::optional<Top> topOf(const QString& volume, IsClip isClip) {
     Top top;
     bool isRead = true;
     walkFolder(volume, [&](const FolderEntry& entry) {
@@ -112,17 +118,34 @@ std::optional<QList<ScannedFile>> CameraClips::find(const QString& volume, const
 }
 
 std::optional<QStringList> CameraClips::atTop(const QString& volume, const QSet<QString>& own,
-                                              std::chrono::duration<double> limit) {
+                                              std::chrono::duration<double> limit, bool takesBackups) {
     static TimedProbe<QStringList> probe(memoryOfSilence);
     return probe.ask(volumeKey(volume), limit, [=]() -> std::optional<QStringList> {
-        const auto top = topOf(volume);
+        const auto top = topOf(volume, takesBackups ? isOnlyFromCameras : isOne);
         if (!top) return std::nullopt;
-        QStringList names;
-        for (const QString& folder : top->folders)
-            if (!own.contains(folder) &&
-                (isCardMarker(folder) || (isReel(folder) && !holdsCopies(volume + u'/' + folder))))
-                names << folder;
-        for (const ScannedFile& clip : top->clips) names << clip.relativePath;
-        return names;
+        QStringList lines;
+        QList<ScannedFile> files = top->clips;
+        for (const QString& name : top->folders) {
+            const QString folder = volume + u'/' + name;
+            if (own.contains(name) || !(isCardMarker(name) || (isReel(name) && !holdsCopies(folder))))
+                continue;
+            lines << name;
+            if (!takesBackups) continue;
+            walkFolder(folder, [&](const FolderEntry& entry) {
+                if (entry.name.startsWith(u'.')) return false;
+                if (entry.kind == Kind::file) files << fileOf(entry, name + u'/');
+                return entry.kind == Kind::folder;
+            });
+        }
+        // One line for each clip, and not for its hundred thousand frames.
+        static const QSet<QString> footage =
+            MediaTypes::extensions(MediaUse::cardClip) + MediaTypes::extensions(MediaUse::cardPhoto);
+        for (const ClipRef& clip : CinemaFormats::clips(files, footage))
+            lines << u"%1 %2"_s.arg(QString::number(clip.size), clip.mediaPath);
+        return lines;
     });
+}
+
+QString CameraClips::nameAtTop(const QString& line) {
+    return line.mid(line.indexOf(u' ') + 1).section(u'/', 0, 0);  // no camera's folder has a space
 }

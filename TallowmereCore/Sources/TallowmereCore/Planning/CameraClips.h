@@ -19,8 +19,12 @@ bool isOne(const QString& path);
 std::optional<QList<ScannedFile>> find(const QString& volume, const QSet<QString>& own,
                                        std::chrono::duration<double> limit, bool isInReader = false);
 
-// The names at the very top that a camera has made: of folders and of clips.
+// What a camera has made at the very top: its folders, and clips with their sizes. Where backups are made,
+// films are exported too, and cameras come again: there, only clips count whose names no film has, and all
+// footage in the camera's folders does. "DCIM", "4100 DCIM/100MEDIA/DJI_0001.MP4"
 std::optional<QStringList> atTop(const QString& volume, const QSet<QString>& own,
-                                 std::chrono::duration<double> limit);
+                                 std::chrono::duration<double> limit, bool takesBackups);
+// The name at the very top to which a line of that list leads.
+QString nameAtTop(const QString& line);
 
 }  // namespace CameraClips

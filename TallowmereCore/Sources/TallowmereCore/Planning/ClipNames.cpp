@@ -49,6 +49,17 @@ bool ClipNames::isNumbered(const QString& name) {
            (trailingNumber(name).hasMatch() && !year.match(name).hasMatch());
 }
 
+bool ClipNames::isCameras(const QString& name) {
+    static const QRegularExpression patterns[] = {
+        QRegularExpression(u"\\A(?:C|DSC0|G[HX][0-9]{2}|(?:DJI|DSC|HyperDeck|IMG|MVI)_)[0-9]{4}\\z"_s),
+        QRegularExpression(u"[-_]T[0-9]{3}\\z"_s),  // "NINJAV_S001_S001_T001"
+        QRegularExpression(u"\\A(?:20)?[0-9]{6}_(?:[01][0-9]|2[0-3])(?:[0-5][0-9]){2}\\z"_s),
+    };
+    return parse(name) || std::ranges::any_of(patterns, [&](const QRegularExpression& pattern) {
+               return pattern.match(name).hasMatch();
+           });
+}
+
 QList<qint64> ClipNames::gaps(const QList<ClipRef>& clips) {
     static const QRegularExpression canonPart(u"\\A(.*[0-9]{3})([0-9]{2})\\z"_s);  // "AA000102": 2 of clip 1
     QMap<QString, std::set<qint64>> series;

@@ -15,6 +15,10 @@ std::optional<ParsedClipName> parse(const QString& name);
 // made.
 bool isNumbered(const QString& name);
 
+// Whether only cameras and recorders give such a name: "A001C001_260301AB", "C0001", "260301_120711". A date,
+// a size or a version at its end says nothing, since people name their films so.
+bool isCameras(const QString& name);
+
 // The clip numbers that are missing within the series that the names form, ascending.
 QList<qint64> gaps(const QList<ClipRef>& clips);
 

@@ -29,8 +29,8 @@ struct ProjectDestination {
     // It came by itself while these were away, by the UUIDs of their volumes. They get their places back as
     // long as it holds no card.
     std::optional<QList<QString>> standsInFor;
-    // What lay at its top and may be a camera's when it was chosen. More of it means that a camera has
-    // recorded there since, and may format it.
+    // What cameras had made there when it was chosen, as CameraClips::atTop tells it. More of it means that a
+    // camera has recorded there since, and may format it.
     std::optional<QList<QString>> cameraFiles;
 
     JSON_FIELDS(ProjectDestination, volumeUUID, name, physicalIdentity, location, lastMHLCheck, untrusted,

@@ -93,6 +93,7 @@ class IssueCode {
         {"second-read-hung",     forbidden, stays},
         {"read-from-memory",     allowed,   stays},
         {"holds-copies",         allowed,   settled},
+        {"copies-left-out",      allowed,   settled},
         {"reader-suspect",       allowed,   stays},
         {"reader-swap",          allowed,   stays},
         {"previous-changed",     forbidden, stays},  // raised no more, but known from earlier files
