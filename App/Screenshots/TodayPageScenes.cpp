@@ -101,6 +101,10 @@ QWidget* afternoon() {
     busy.plan = dayPlan(plan.plan(day), done);
     busy.result = resultBanner(card, standingOf(card));
     busy.running = {row(next), row(SampleCards::copying())};
+    CardState refused = SampleCards::waiting(u"B006"_s);
+    refused.stage = PipelineStage::failed;
+    refused.message = text(u"„SHOOT_B“ ist schreibgeschützt."_s, u"“SHOOT_B” is read-only."_s);
+    busy.failed = {row(refused)};
     return page(busy);
 }
 

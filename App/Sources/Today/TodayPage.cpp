@@ -70,7 +70,7 @@ TodayPage::TodayPage(const TodayRows& rows)
     // rows.
     for (QWidget* section : std::initializer_list<QWidget*>{
              header, damagedFiles, dataLoss, alerts, drives, plan, forecast, result, deviceTest, empty,
-             startAll, heldBack, update, running, stillOpen, doneToday, failed})
+             startAll, heldBack, update, running, failed, stillOpen, doneToday})
         sections()->addWidget(section);
     deviceTest->display(std::nullopt);
     connect(header, &TodayHeader::newProjectRequested, this, &TodayPage::newProjectRequested);

@@ -248,5 +248,19 @@ TEST_F(LiveTodayPageTests, AsksForNoCardWhileOneCannotBeCopied) {
     ASSERT_TRUE(shows(page, reason.current()));
     for (const QLabel* label : page.findChildren<QLabel*>())
         EXPECT_FALSE(label->isVisible() && label->text() == invitation);
+
+    // Nobody looks for it below what is done.
+    model.context->history->upsert(
+        {.roll = "B001", .day = CardRecords::today(), .status = CardStatus::verified});
+    emit model.changed();
+    const QString done = ui("Erledigt heute", "Done today");
+    ASSERT_TRUE(shows(page, done));
+    const auto isAbove = [&] {
+        QMap<QString, int> places;
+        for (const QLabel* label : page.findChildren<QLabel*>())
+            if (label->isVisible()) places[label->text()] = label->mapTo(&page, QPoint()).y();
+        return places[reason.current()] < places[done];
+    };
+    EXPECT_TRUE(happens(isAbove));
     model.flush();
 }
