@@ -7,6 +7,7 @@
 
 #include "Design/Appearance.h"
 #include "Design/DS.h"
+#include "Design/DoubleClicks.h"
 #include "Design/Style.h"
 #include "Design/UiTexts.h"
 #include "Support/ReportLanguage.h"
@@ -15,6 +16,7 @@ void Look::apply() {
     QApplication::setWindowIcon(QIcon(u":/vasterline.svg"_s));
     QGuiApplication::setDesktopFileName(u"vasterline"_s);
     QApplication::setStyle(new Style);
+    DoubleClicks::keepToOneButton();
     QApplication::setFont(DS::body);
     QToolTip::setFont(DS::caption);
     Appearances::choose(Appearances::preferred());
