@@ -119,7 +119,7 @@ QWidget* trouble() {
     content.battery = TodayNotices::battery(ui(u"Akku bei 18 %"_s, u"Battery at 18 %"_s));
     content.heldBack = heldBackCards({{u"sdc1"_s, u"Error mounting /dev/sdc1: wrong fs type"_s}});
     content.damagedFiles = TodayNotices::damagedFiles({u"history-2026-12-31.json"_s}, {});
-    content.isDataLost = true;
+    content.dataLoss = TodayNotices::dataLoss(DataLoss());
     content.ready = 2;
     content.running = {row(waiting), row(SampleCards::waiting(u"B005"_s))};
     return page(content);

@@ -206,7 +206,7 @@ TodayContent LiveTodayPage::content() const {
         .heldBack = heldBackCards(queue.heldBack()),
         .update = offeredOnToday(model),
         .damagedFiles = TodayNotices::damagedFiles(JSONStore::unreadable(), SaveProblems::all()),
-        .isDataLost = queue.blockedByDataLoss()};
+        .dataLoss = TodayNotices::dataLoss(model.context->history->seen.loss())};
     if (project) {
         const auto plan = model.context->projects->dayPlan(project->id, day);
         content.drives = drivesRow(drivesOf(model, *project));

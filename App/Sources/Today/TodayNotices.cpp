@@ -53,6 +53,17 @@ QList<Notice> TodayNotices::damagedFiles(const QStringList& setAside, const QLis
     return notices;
 }
 
+QString TodayNotices::dataLoss(const std::optional<DataLoss>& loss) {
+    if (!loss) return {};
+    if (loss->isUnsaved.value_or(false))
+        return ui(
+            u"Was Vasterline zuletzt über Karten und Kopien wusste, wurde nicht gespeichert, etwa weil auf diesem Computer kein Platz mehr war. Alles davor ist da. Automatik ist aus, nichts startet von selbst."_s,
+            u"What Vasterline last knew about cards and copies was not saved, for example because this computer’s disk was full. Everything before that is there. Automation is off, nothing starts by itself."_s);
+    return ui(
+        u"Verlauf oder Projekte konnten nicht gelesen werden. Vasterline kennt deshalb gerade keine früheren Karten, Rollen und Zielplatten. Automatik ist aus, nichts startet von selbst."_s,
+        u"History or projects could not be read. Vasterline does not know earlier cards, rolls and destinations right now. Automation is off, nothing starts by itself."_s);
+}
+
 ResultBanner resultBanner(const CardRecord& record, const CardStanding& card) {
     const auto state = CardVisualState::of(card);
     const bool isListed =

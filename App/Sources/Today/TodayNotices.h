@@ -2,6 +2,7 @@
 
 #include "Components/CardVisualState.h"
 #include "Components/NoticeLine.h"
+#include "History/SeenCards.h"
 
 // The short notices between the sections of Today. Each follows one value of the application, and is not
 // there without it.
@@ -16,6 +17,9 @@ Notice battery(const std::optional<QString>& warning);
 
 // Files of the application that were damaged, or can't be saved.
 QList<Notice> damagedFiles(const QStringList& setAside, const QList<Issue>& notSaved);
+
+// What the application no longer knows of the cards.
+QString dataLoss(const std::optional<DataLoss>& loss);
 
 }  // namespace TodayNotices
 

@@ -48,6 +48,7 @@ TodayPage::TodayPage(const TodayRows& rows)
       heldBack(new ListBox<HeldBackCard, HeldBackCardContent>(
           lines(12), [this](const HeldBackCardContent& card) { return makeHeldBack(card.id); })),
       damagedFiles(noticeList()),
+      lost(new Label(DS::body, DS::error, Label::Fit::wrapped)),
       dataLoss(makeDataLoss()),
       running(new ListBox<CardRow, CardRowContent>(columns(16), rows.card)),
       stillOpen(new QWidget),
@@ -93,10 +94,7 @@ QWidget* TodayPage::makeStartAll() {
 QWidget* TodayPage::makeDataLoss() {
     auto* widget = new QWidget;
     auto* column = columnIn(widget, 8);
-    column->addWidget(new Label(
-        ui(u"Verlauf oder Projekte konnten nicht gelesen werden. Vasterline kennt deshalb gerade keine früheren Karten, Rollen und Zielplatten. Automatik ist aus, nichts startet von selbst."_s,
-           u"History or projects could not be read. Vasterline does not know earlier cards, rolls and destinations right now. Automation is off, nothing starts by itself."_s),
-        DS::body, DS::error, Label::Fit::wrapped));
+    column->addWidget(lost);
     auto* accept =
         new Button(ui(u"Verstanden, trotzdem kopieren"_s, u"Understood, copy anyway"_s), Button::Kind::plain);
     column->addWidget(accept);
@@ -151,7 +149,8 @@ void TodayPage::display(const TodayContent& content) {
     if (content.update) update->display(*content.update);
     update->setVisible(content.update.has_value());
     damagedFiles->display(content.damagedFiles);
-    dataLoss->setVisible(content.isDataLost);
+    lost->display(content.dataLoss);
+    dataLoss->setVisible(!content.dataLoss.isEmpty());
     running->display(content.running);
     open->display(content.open);
     stillOpen->setVisible(!content.open.isEmpty());

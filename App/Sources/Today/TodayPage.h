@@ -33,7 +33,7 @@ struct TodayContent {
     QList<HeldBackCardContent> heldBack;
     std::optional<UpdateOffer> update;
     QList<Notice> damagedFiles;
-    bool isDataLost = false;
+    QString dataLoss;  // what is missing, until somebody has accepted it
     QList<CardRowContent> running;
     QList<DoneRowContent> open;  // of earlier days
     QList<DoneRowContent> done;
@@ -88,6 +88,7 @@ private:
     QWidget* startAll;
     ListBox<HeldBackCard, HeldBackCardContent>* heldBack;
     ListBox<NoticeLine, Notice>* damagedFiles;
+    Label* lost;
     QWidget* dataLoss;
     ListBox<CardRow, CardRowContent>* running;
     QWidget* stillOpen;

@@ -87,11 +87,19 @@ TEST_F(JSONStoreTest, KnowsAtTheNextStartWhatCouldNotBeSaved) {
     JSONStore::save(LText{"", "one"}, path("seen-cards.json"));
     SaveProblems::report(path("seen-cards.json"), TMError::io("write", ENOSPC));
     EXPECT_TRUE(SaveProblems::concernCards());
+    JSONStore::acceptLoss();  // of other tests of this process
+    EXPECT_FALSE(JSONStore::onlyUnsavedLost());
     EXPECT_EQ(JSONStore::load<LText>(path("seen-cards.json")).en, "one");
     EXPECT_TRUE(JSONStore::essentialDataLost());
+    EXPECT_TRUE(JSONStore::onlyUnsavedLost());
     SaveProblems::clear(path("seen-cards.json"));
     EXPECT_FALSE(SaveProblems::concernCards());
     EXPECT_EQ(names(), QStringList{"seen-cards.json"});
+
+    JSONStore::save(LText{"", "two"}, path("seen-cards.json"));
+    put("seen-cards.json", "{");  // that is worse
+    EXPECT_EQ(JSONStore::load<LText>(path("seen-cards.json")).en, "one");
+    EXPECT_FALSE(JSONStore::onlyUnsavedLost());
 }
 
 TEST_F(JSONStoreTest, OnlyALostStoreIsLost) {

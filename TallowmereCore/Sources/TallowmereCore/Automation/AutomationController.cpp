@@ -84,8 +84,11 @@ struct AutomationController::Private {
 AutomationController::AutomationController(ContextPtr context, CardSteps steps)
     : d(std::make_unique<Private>(*this, std::move(context), std::move(steps))) {
     const Date now = this->context()->clock->now();
-    if (JSONStore::essentialDataLost() || this->context()->history->hasLostSeenCards())
-        this->context()->history->seen.noteLoss({ShootDay::day(now), now});
+    const bool hasLostCards = this->context()->history->hasLostSeenCards();
+    if (JSONStore::essentialDataLost() || hasLostCards)
+        this->context()->history->seen.noteLoss({.day = ShootDay::day(now),
+                                                 .noticedAt = now,
+                                                 .isUnsaved = !hasLostCards && JSONStore::onlyUnsavedLost()});
     d->preparation.automationOn = Preferences::automationOn.standard && !blockedByDataLoss();
     connect(&d->board, &Observable::changed, this, &Observable::changed);
     d->drives.onProjectChanged = [this] {

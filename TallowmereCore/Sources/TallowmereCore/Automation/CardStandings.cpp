@@ -274,8 +274,9 @@ TrafficLight CardStandings::lightOf(CardSituation situation) {
 
 std::optional<LText> CardStandings::doubt() const {
     if (board.context->history->seen.loss())
-        return text("Verlauf oder Projekte waren beschädigt: Niemand weiß, was noch auf den Karten ist.",
-                    "History or projects were damaged: nobody knows what else is on the cards.");
+        return text(
+            "Im Verlauf oder bei den Projekten fehlt etwas: Niemand weiß, was noch auf den Karten ist.",
+            "The history or the projects are incomplete: nobody knows what else is on the cards.");
     if (SaveProblems::concernCards())
         return text(
             "Der Verlauf lässt sich nicht speichern. Beim nächsten Start wüsste Vasterline nichts mehr davon.",

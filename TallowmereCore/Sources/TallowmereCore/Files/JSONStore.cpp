@@ -23,6 +23,7 @@ std::mutex keepLock;  // guards what follows
 QList<QString> unreadablePaths;
 QSet<QString> lostPaths;
 QSet<QString> outdatedPaths;  // loaded in an older state than the last one
+QSet<QString> replacedPaths;  // those of them that were unreadable themselves
 QSet<QString> acceptedPaths;  // the same, when somebody has dealt with it, until they are saved
 QMap<QString, bool> healthy;  // whether a file last loaded or saved well, by clean path
 
@@ -47,6 +48,10 @@ void setHealthy(const QString& path, bool good) {
 
 QString unsavedMark(const QString& path) {
     return path + u".unsaved"_s;
+}
+
+bool isEssential(const QString& path) {
+    return JSONStore::holdsCards(path) || path.endsWith(QLatin1String("/projects.json"));
 }
 
 void noteOutdated(const QString& path) {
@@ -185,6 +190,8 @@ void JSONStore::Details::load(const QString& store, const Reader& read) {
         try {
             tryFile(backupOf(path));
             noteOutdated(store);
+            const std::lock_guard guard(keepLock);
+            replacedPaths.insert(cleanPath(store));
             return;
         } catch (const std::exception&) {
         }
@@ -226,16 +233,19 @@ QSet<QString> JSONStore::lost() {
 
 bool JSONStore::essentialDataLost() {
     const std::lock_guard guard(keepLock);
-    return std::ranges::any_of(lostPaths,
-                               [](const QString& path) {
-                                   return holdsCards(path) || path.endsWith(QLatin1String("/projects.json"));
-                               }) ||
-           std::ranges::any_of(outdatedPaths, holdsCards);
+    return std::ranges::any_of(lostPaths, isEssential) || std::ranges::any_of(outdatedPaths, holdsCards);
+}
+
+bool JSONStore::onlyUnsavedLost() {
+    const std::lock_guard guard(keepLock);
+    return std::ranges::any_of(outdatedPaths, holdsCards) &&
+           std::ranges::none_of(lostPaths + replacedPaths, isEssential);
 }
 
 void JSONStore::acceptLoss() {
     const std::lock_guard guard(keepLock);
     acceptedPaths += std::exchange(outdatedPaths, {});
+    replacedPaths.clear();
     lostPaths.clear();
 }
 

@@ -30,6 +30,8 @@ QSet<QString> lost();         // files that could be loaded neither from themsel
 // Nobody knows any more what this file held last: the history, the cards that were seen or the projects are
 // lost, or the newest state of the first two was unreadable, or could not be saved before the process ended.
 bool essentialDataLost();
+// That is all: each file was read as it was last saved, and only what came after that is missing.
+bool onlyUnsavedLost();
 void acceptLoss();                       // somebody knows of it; the next save of each file ends it for good
 bool holdsCards(const QString& path);    // it says which cards are safe
 bool takeAccepted(const QString& path);  // whether it was, once: the mark of an earlier process can go

@@ -176,7 +176,8 @@ std::optional<DataLoss> SeenCards::loss() const {
 
 void SeenCards::noteLoss(const DataLoss& loss) {
     update([&](SeenCardsData& data) {
-        if (!data.loss) data.loss = loss;
+        if (!data.loss || (data.loss->isUnsaved.value_or(false) && !loss.isUnsaved.value_or(false)))
+            data.loss = loss;
     });
 }
 

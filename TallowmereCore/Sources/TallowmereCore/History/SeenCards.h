@@ -13,8 +13,9 @@
 struct DataLoss {
     QString day;  // the shooting day on which it was noticed, "yyyy-MM-dd"
     Date noticedAt{};
+    std::optional<bool> isUnsaved;  // all files could be read, and only their newest state is missing
 
-    JSON_FIELDS(DataLoss, day, noticedAt)
+    JSON_FIELDS(DataLoss, day, noticedAt, isUnsaved)
     bool operator==(const DataLoss&) const = default;
 };
 
@@ -59,7 +60,7 @@ public:
     void settle(const QUuid& id);
 
     std::optional<DataLoss> loss() const;
-    void noteLoss(const DataLoss& loss);  // the first one counts
+    void noteLoss(const DataLoss& loss);  // the first one counts, unless this one is worse
     void acceptLoss();
 
     // There is no file: the application starts for the first time, or has lost it.
