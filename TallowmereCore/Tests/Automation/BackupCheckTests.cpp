@@ -45,6 +45,17 @@ TEST(BackupCheck, TellsWhatIsLeftOfTheCopies) {
     EXPECT_EQ(check.completeVolumes(), QSet<QString>{*volumes[0].uuid});
     EXPECT_EQ(BackupCheck::line(check.copies[1], "31.12.", "2026-12-31").en,
               "B2 · copied 2026-12-31 · 1 of 2 files are missing on the drive");
+    CardRecord cloned = record;
+    cloned.copies[1].physicalIdentity = "disk:T|serial:1";
+    for (const auto& [identity, mayBeTwin] :
+         {std::pair("disk:T|serial:1", false), {"disk:T|serial:2", true}, {"disk:U|serial:2", false}}) {
+        VolumeInfo now = volumes[1];
+        now.physicalIdentity = identity;
+        const BackupCheck::Copy copy = BackupCheck::check(cloned, {now}).copies[1];
+        EXPECT_EQ(BackupCheck::line(copy, {}, {})
+                      .en.endsWith("on the drive, or this is another drive with the same identifier"),
+                  mayBeTwin);
+    }
 
     check = BackupCheck::check(record, {volumes[0]});
     EXPECT_EQ(check.copies[1].state.kind, Kind::notConnected);

@@ -105,6 +105,31 @@ TEST_F(PreflightTests, ListsEveryProblemInOrder) {
               (QStringList{"no-destination", "name-conflict", "battery", "symlinks", "unreadable"}));
 }
 
+TEST_F(PreflightTests, TellsTwoDrivesWithOneIdentifierFromTwoVolumesOfOneDrive) {
+    const struct {
+        const char *disk, *identity;
+        QStringList codes;
+        bool areTwins;
+    } cases[] = {
+        {"sda", "disk:T|serial:1", {"same-physical"}, false},
+        {"sdb", "disk:T|serial:2", {"same-physical"}, true},
+        {"sdb", "disk:U|serial:1", {"same-physical"}, false},  // a dock, perhaps
+        {"sdb", "disk:U|serial:2", {}, false},
+    };
+    PreflightDestination first = drive("B1"), second = drive("B2");
+    first.volume.physicalDisks = {"sda"};
+    first.volume.physicalIdentity = "disk:T|serial:1";
+    for (const auto& entry : cases) {
+        second.volume.physicalDisks = {entry.disk};
+        second.volume.physicalIdentity = entry.identity;
+        const QList<Issue> issues = run({first, second});
+        EXPECT_EQ(codes(issues), entry.codes);
+        if (!issues.isEmpty())
+            EXPECT_EQ(issues.first().message.en.endsWith("Formatting “B2” here gives it one of its own."),
+                      entry.areTwins);
+    }
+}
+
 TEST_F(PreflightTests, ChecksSpaceWithItsReserve) {
     PreflightDestination target = drive("%1 B");
     const auto issue = [&](quint64 available, quint64 bytes, const PreflightOptions& options = {}) {

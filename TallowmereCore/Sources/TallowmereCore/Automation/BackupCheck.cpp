@@ -25,6 +25,20 @@ State look(const QString& folder, const CardRecord& record) {
     return {.kind = State::Kind::missing, .missing = missing, .of = files.size()};
 }
 
+// A cloned drive is known by the same ids. The number may also be that of another enclosure.
+bool mayBeTwin(const VolumeInfo& volume, const VerifiedCopy& copy) {
+    return PhysicalIdentity::haveSameTable(volume.physicalIdentity, copy.physicalIdentity, *copy.volumeUUID)
+               .value_or(false) &&
+           !PhysicalIdentity::haveSameSerial(volume.physicalIdentity, copy.physicalIdentity).value_or(true);
+}
+
+LText missingText(const State& state) {
+    if (state.missing == state.of)
+        return text("Dateien fehlen auf der Platte", "files are missing on the drive");
+    return text("%1 von %2 Dateien fehlen auf der Platte", "%1 of %2 files are missing on the drive",
+                state.missing, state.of);
+}
+
 LText stateText(const State& state) {
     switch (state.kind) {
         case State::Kind::present:
@@ -40,10 +54,9 @@ LText stateText(const State& state) {
         case State::Kind::missing:
             break;
     }
-    if (state.missing == state.of)
-        return text("Dateien fehlen auf der Platte", "files are missing on the drive");
-    return text("%1 von %2 Dateien fehlen auf der Platte", "%1 of %2 files are missing on the drive",
-                state.missing, state.of);
+    return state.mayBeTwin ? text("%1, oder dies ist eine andere Platte mit derselben Kennung",
+                                  "%1, or this is another drive with the same identifier", missingText(state))
+                           : missingText(state);
 }
 
 }  // namespace
@@ -71,7 +84,10 @@ BackupCheck::State BackupCheck::state(const VerifiedCopy& copy, const CardRecord
             drives.ask(volume.mountPath, devicePatience, [=] { return std::optional(look(folder, record)); });
         // One that was gone and is back has to pass a check first.
         const bool isBack = answer && answer->kind == State::Kind::present && copy.damagedAt;
-        return isBack ? State{.kind = State::Kind::damaged} : answer.value_or(State());
+        if (isBack) return {.kind = State::Kind::damaged};
+        State state = answer.value_or(State());
+        state.mayBeTwin = state.kind == State::Kind::missing && mayBeTwin(volume, copy);
+        return state;
     }
     // What was found stays so while its drive is away.
     switch (copy.state()) {

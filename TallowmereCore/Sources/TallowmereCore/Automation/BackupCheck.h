@@ -18,6 +18,7 @@ struct BackupCheck {
         };
         Kind kind = Kind::notConnected;
         qint64 missing = 0, of = 0;  // files, for Kind::missing
+        bool mayBeTwin = false;  // the drive has the identifier of the one that was meant, and another serial
 
         bool operator==(const State&) const = default;
     };

@@ -40,11 +40,15 @@ std::optional<LText> onSameDrive(const TallowmereContext& context, const QUuid& 
     const QString drive = Preflight::physicalKey(volume, separate);
     const auto project = context.projects->project(id);
     if (!project) return std::nullopt;
-    for (const MountedDestination& other : context.mountedDestinations(*project))
-        if (other.volume.uuid != volume.uuid &&
-            PhysicalIdentity::shareADrive(drive, Preflight::physicalKey(other.volume, separate)))
-            return text("%1 Bitte eine andere Platte anschließen.", "%1 Please connect another drive.",
-                        Preflight::onOneDrive(other.volume, volume));
+    for (const MountedDestination& other : context.mountedDestinations(*project)) {
+        if (other.volume.uuid == volume.uuid ||
+            !PhysicalIdentity::shareADrive(drive, Preflight::physicalKey(other.volume, separate)))
+            continue;
+        const LText reason = Preflight::onOneDrive(other.volume, volume);
+        return Preflight::areTwins(other.volume, volume) ? reason
+                                                         : text("%1 Bitte eine andere Platte anschließen.",
+                                                                "%1 Please connect another drive.", reason);
+    }
     return std::nullopt;
 }
 

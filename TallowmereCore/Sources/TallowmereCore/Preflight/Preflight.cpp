@@ -168,7 +168,19 @@ quint64 Preflight::roomFor(const VolumeInfo& volume, quint64 bytes, const Prefli
     return bytes > std::numeric_limits<quint64>::max() - reserve ? bytes : bytes + reserve;
 }
 
+bool Preflight::areTwins(const VolumeInfo& a, const VolumeInfo& b) {
+    const QSet<QString> disks(a.physicalDisks.begin(), a.physicalDisks.end());
+    const QSet<QString> others(b.physicalDisks.begin(), b.physicalDisks.end());
+    return !disks.isEmpty() && !others.isEmpty() && !disks.intersects(others) &&
+           PhysicalIdentity::haveSameTable(a.physicalIdentity, b.physicalIdentity, {}).value_or(false);
+}
+
 LText Preflight::onOneDrive(const VolumeInfo& a, const VolumeInfo& b) {
+    if (areTwins(a, b))
+        return text(
+            "„%1“ und „%2“ haben dieselbe Kennung und gelten als eine Platte. Hier neu formatiert, bekommt „%2“ eine eigene.",
+            "“%1” and “%2” have the same identifier and count as one drive. Formatting “%2” here gives it one of its own.",
+            a.name, b.name);
     return text("„%1“ und „%2“ liegen auf derselben physischen Platte. Das zählt nur als eine Kopie.",
                 "“%1” and “%2” are on the same physical drive. That counts as one copy only.", a.name,
                 b.name);

@@ -44,8 +44,11 @@ public:
     // What has to be free there for so many bytes.
     static quint64 roomFor(const VolumeInfo& volume, quint64 bytes, const PreflightOptions& options);
 
-    // Says of two volumes that one broken drive takes both.
+    // Says of two volumes that they count as one copy: one broken drive takes both, or nobody could tell
+    // their drives apart once they are unplugged.
     static LText onOneDrive(const VolumeInfo& a, const VolumeInfo& b);
+    // Two drives are there whose partition tables have one identifier, as after cloning.
+    static bool areTwins(const VolumeInfo& a, const VolumeInfo& b);
 
     // The physical drive behind a volume.
     static QString physicalKey(const VolumeInfo& volume, const PreflightOptions& options);
