@@ -149,7 +149,12 @@ QWidget* components() {
           .untrusted = true,
           .cardsLeft = 2,
           .canEject = true},
-          DriveTileState{.name = u"SHOOT_C"_s, .volume = full, .ejecting = true, .canEject = true},
+          DriveTileState{.name = u"SHOOT_C"_s,
+          .volume = full,
+          .health = ui(u"SMART meldet für „SHOOT_C“ einen drohenden Ausfall. Platte ersetzen."_s,
+                       u"SMART reports imminent failure for “SHOOT_C”. Replace the drive."_s),
+          .ejecting = true,
+          .canEject = true},
           DriveTileState{.name = u"SHUTTLE"_s, .location = u"Büro München"_s}})
         tiles += with<DriveTile>(new DriveTile, [&](DriveTile& tile) { tile.display(driveTile(drive)); });
     page->add(tiles);

@@ -22,6 +22,10 @@ DriveTileContent driveTile(const DriveTileState& drive) {
     if (drive.untrusted)
         content.warning = ui(u"Platte hatte Fehler. Bis zur nächsten Plattenprüfung unzuverlässig."_s,
                              u"Drive had errors. Untrusted until its next MHL check."_s);
+    if (!drive.health.isEmpty()) {  // no check mends that
+        content.warning = drive.health;
+        content.symbolColor = DS::warn;
+    }
     if (!drive.volume) return content;
 
     const VolumeInfo& volume = *drive.volume;

@@ -17,6 +17,7 @@ struct DriveTileState {
     std::optional<VolumeInfo> volume;  // only while the drive is connected
     QString location;
     bool untrusted = false;
+    QString health = {};      // what it says of itself when it is about to fail
     bool isExcluded = false;  // in the settings: nothing is copied to it
     bool isBlank = false;     // it may be a card that was just formatted
     bool holdsClips = false;  // that nobody has copied, as on a camera's SSD

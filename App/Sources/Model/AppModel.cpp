@@ -70,6 +70,7 @@ AppModel::AppModel(ContextPtr opened)
       power(notifier),
       unfinished(controller),
       projects(controller),
+      driveWarnings(drives, projects),
       records(controller, drives, settings),
       recheck(context, drives, backgroundWork, maintenance),
       driveChecks(context, backgroundWork, maintenance),
@@ -82,9 +83,10 @@ AppModel::AppModel(ContextPtr opened)
       dayDelivery(dayCloser, controller, drives, backgroundWork, account),
       dock(controller, records) {
     for (const Observable* part : std::initializer_list<const Observable*>{
-             &controller,  &settings,    &login,   &message,    &backgroundWork, &proxies,   &drives,
-             &ejector,     &maintenance, &power,   &unfinished, &projects,       &records,   &recheck,
-             &driveChecks, &thirdCopy,   &archive, &account,    &updates,        &dayCloser, &dayDelivery})
+             &controller, &settings,  &login,       &message,      &backgroundWork, &proxies,
+             &drives,     &ejector,   &maintenance, &power,        &unfinished,     &projects,
+             &records,    &recheck,   &driveChecks, &thirdCopy,    &archive,        &account,
+             &updates,    &dayCloser, &dayDelivery, &driveWarnings})
         connect(part, &Observable::changed, this, &Observable::changed);
     connect(&deviceTest, &Observable::changed, this, &Observable::changed);
     SaveProblems::setObserver([this] { emit changed(); });

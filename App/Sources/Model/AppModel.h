@@ -9,6 +9,7 @@
 #include "Model/DeviceTestModel.h"
 #include "Model/DockProgress.h"
 #include "Model/DriveChecks.h"
+#include "Model/DriveWarnings.h"
 #include "Model/Ejector.h"
 #include "Model/LoginItem.h"
 #include "Model/LongWork.h"
@@ -71,6 +72,7 @@ public:
     PowerWatch power;
     UnfinishedCopies unfinished;
     ProjectActions projects;
+    DriveWarnings driveWarnings;
     CardRecords records;
     Onboarding onboarding;
     CardRecheck recheck;

@@ -67,6 +67,8 @@ DrivesRowState drivesOf(const AppModel& model, const Project& project) {
         drive.location = destination.location;
         drive.untrusted = destination.untrusted;
         if (volume) drive.cardsLeft = model.drives.cardsLeft(*volume);
+        if (const auto warning = volume ? model.driveWarnings.of(*volume) : std::nullopt)
+            drive.health = warning->current();
         state.destinations += drive;
     }
     for (const VolumeInfo& volume : model.drives.otherDrives())

@@ -219,8 +219,9 @@ SMARTStatus UDisks::health(const QString& disk) {
     const auto isSupported = path ? properties(*path, interface).value(u"SmartSupported"_s) : QVariant();
     if (!isSupported.isValid()) return SMARTStatus::unknown;  // a drive that UDisks2 cannot ask
     if (!isSupported.toBool()) return SMARTStatus::notSupported;
-    // What it knows may be old, or nothing yet.
-    call(*path, interface, "SmartUpdate", {QVariantMap()});
+    // What it knows may be old, or nothing yet. Nobody is asked for a password, and no disk woken, for that.
+    call(*path, interface, "SmartUpdate",
+         {QVariantMap{{u"auth.no_user_interaction"_s, true}, {u"nowakeup"_s, true}}});
     const QVariantMap state = properties(*path, interface);
     if (state.value(u"SmartUpdated"_s).toULongLong() == 0) return SMARTStatus::unknown;
     return state.value(u"SmartFailing"_s).toBool() ? SMARTStatus::failing : SMARTStatus::verified;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDBusArgument>
 #include <QDBusObjectPath>
 #include <mutex>
 
@@ -18,6 +19,7 @@ public:
         const std::lock_guard guard(lock);
         if (call.member() != "GetAll") {
             calls << call.member();
+            options = qdbus_cast<QVariantMap>(call.arguments().value(0));
             return call.createReply();
         }
         const QString interface = call.arguments().value(0).toString().section('.', 3);
@@ -30,6 +32,7 @@ public:
     QMap<QString, QVariantMap> properties{
         {"Block", {{"Drive", QVariant::fromValue(QDBusObjectPath("/org/freedesktop/UDisks2/drives/T5"))}}}};
     QStringList calls;
+    QVariantMap options;  // of the last call
 };
 
 }  // namespace
@@ -58,6 +61,8 @@ TEST(UDisks, ReadsTheHealthOfADrive) {
         }
         EXPECT_EQ(UDisks(10s).health("sdb"), entry.expected);
     }
+    EXPECT_EQ(drive.options, (QVariantMap{{"auth.no_user_interaction", true}, {"nowakeup", true}}))
+        << "It would ask for a password, or wake a disk";
 }
 
 TEST(UDisks, SwitchesADriveOffWhenToldToButNeverACardReader) {
