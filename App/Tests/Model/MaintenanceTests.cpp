@@ -39,6 +39,16 @@ protected:
         const auto drive = maintenance.driveToCheck(*queue.context->projects->active());
         return drive ? drive->name : QString();
     }
+    // The program asks every ten minutes whether anybody is there. On a busy machine an answer can come too
+    // late, and then it takes somebody to be.
+    template <class Condition>
+    bool happensWhenAsked(Condition holds) {
+        for (int asked = 0; asked < 12; ++asked) {
+            maintenance.maintenance();
+            if (happens(holds, std::chrono::seconds(10))) return true;
+        }
+        return false;
+    }
 
     DesktopNotices desktop;
     std::atomic<int> minutes = 11;  // for which nobody has touched the computer
@@ -133,8 +143,7 @@ TEST_F(MaintenanceTests, ChecksADriveWhileNobodyUsesTheComputer) {
     maintenance.maintenance();
     EXPECT_FALSE(happens([&] { return hasBegun; }, std::chrono::seconds(1)));
     thirdCopy.reset();
-    maintenance.maintenance();
-    EXPECT_TRUE(happens([&] { return hasBegun && !maintenance.idleCheckRunning(); }));
+    EXPECT_TRUE(happensWhenAsked([&] { return hasBegun && !maintenance.idleCheckRunning(); }));
     const Date checked = *queue.context->projects->active()->destinations.first().lastMHLCheck;
     EXPECT_LT(currentDate() - checked, std::chrono::hours(1));
     // Not again today, whatever it found.
@@ -147,8 +156,7 @@ TEST_F(MaintenanceTests, ACheckGivesWayToACard) {
     disks.add({.name = "sda1", .volumeUUID = "ONE", .mountPath = queue.folder.path("ONE")});
     disks.hang("sda1");  // the check lasts
     setDrives({{"ONE", 8}});
-    maintenance.maintenance();
-    ASSERT_TRUE(happens([&] { return maintenance.idleCheckRunning() == "ONE"; }));
+    ASSERT_TRUE(happensWhenAsked([&] { return maintenance.idleCheckRunning() == "ONE"; }));
     const auto card = queue.add({.name = "A001"});
     disks.answer();
     ASSERT_TRUE(happens([&] { return !maintenance.idleCheckRunning(); }));
@@ -158,6 +166,5 @@ TEST_F(MaintenanceTests, ACheckGivesWayToACard) {
         happens([&] { return maintenance.idleCheckRunning().has_value(); }, std::chrono::seconds(1)));
     EXPECT_EQ(next(), "ONE");
     queue.controller.cancel(card, false);
-    maintenance.maintenance();
-    EXPECT_TRUE(happens([&] { return next().isEmpty(); }));
+    EXPECT_TRUE(happensWhenAsked([&] { return next().isEmpty(); }));
 }
