@@ -19,13 +19,17 @@ QRegularExpressionMatch trailingNumber(const QString& name) {
     return number.match(name);
 }
 
-// "VID_20261231_120001" or "261231_1200": no running number. But "261231_0001" is the first one of a day, and
-// not recorded a minute after midnight.
-bool endsInTime(const QString& name) {
+// The time at the end of "VID_20261231_120001" or "261231_1200": perhaps no running number. But "261231_0001"
+// is the first one of a day, and not recorded a minute after midnight.
+QString timeAtEnd(const QString& name) {
     static const QRegularExpression time(
         u"(?<![0-9])(?:20)?[0-9]{2}[-_]?(?:0[1-9]|1[0-2])[-_]?(?:0[1-9]|[12][0-9]|3[01])[-_ ]?"
-        "(?:(?:[01][0-9]|2[0-3])[0-5][0-9][0-5][0-9](?:[0-9]{3})?|(?:0[1-9]|1[0-9]|2[0-3])[0-5][0-9])\\z"_s);
-    return time.match(name).hasMatch();
+        "((?:[01][0-9]|2[0-3])[0-5][0-9][0-5][0-9](?:[0-9]{3})?|(?:0[1-9]|1[0-9]|2[0-3])[0-5][0-9])\\z"_s);
+    return time.match(name).captured(1);
+}
+
+bool isNoTime(qint64 number) {
+    return number % 100 > 59 || number % 10'000 > 2359;
 }
 
 // A folder of Canon's XF cameras, or one of a P2 card.
@@ -62,7 +66,7 @@ bool ClipNames::isCameras(const QString& name) {
 
 QList<qint64> ClipNames::gaps(const QList<ClipRef>& clips) {
     static const QRegularExpression canonPart(u"\\A(.*[0-9]{3})([0-9]{2})\\z"_s);  // "AA000102": 2 of clip 1
-    QMap<QString, std::set<qint64>> series;
+    QMap<QString, std::set<qint64>> series, perhapsTimes;
     for (const ClipRef& clip : clips) {
         QString name = clip.name;
         if (const auto parsed = parse(name)) {
@@ -75,12 +79,18 @@ QList<qint64> ClipNames::gaps(const QList<ClipRef>& clips) {
                 name = part.captured(1);
                 series[u"parts "_s + name].insert(part.captured(2).toInt());
             }
-        } else if (liesInContents(clip.mediaPath, {}) || endsInTime(name)) {
+        } else if (liesInContents(clip.mediaPath, {})) {
             continue;  // on P2 cards, "00018T" and "000212" follow each other
         }
+        const qsizetype timeDigits = timeAtEnd(name).size();
         const auto match = trailingNumber(name);
-        if (match.hasMatch()) series[u"name "_s + match.captured(1)].insert(match.captured(2).toInt());
+        if (timeDigits > 4 || !match.hasMatch()) continue;
+        (timeDigits > 0 ? perhapsTimes : series)[u"name "_s + match.captured(1)].insert(
+            match.captured(2).toInt());
     }
+    // "261220_0159" is no time beside "261220_0160".
+    for (auto numbers = perhapsTimes.begin(); numbers != perhapsTimes.end(); ++numbers)
+        if (std::ranges::any_of(series.value(numbers.key()), isNoTime)) series[numbers.key()].merge(*numbers);
     QList<qint64> missing;
     for (const std::set<qint64>& numbers : std::as_const(series)) {
         if (*numbers.rbegin() - *numbers.begin() > widestSeries) continue;
