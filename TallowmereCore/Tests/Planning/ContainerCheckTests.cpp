@@ -29,6 +29,8 @@ QByteArray index(const QList<quint64>& partitions, const QByteArray& length = he
 TEST(ContainerCheck, FindsTheFirstDefect) {
     const QByteArray whole = CameraFiles::movie();
     const QByteArray atoms = atom("ftyp") + atom("moov");
+    const QByteArray fragment = atom("styp") + atom("sidx", "x") + atom("moof", "x") + atom("mdat", "x");
+    const QByteArray fragments = atoms + fragment + atom("emsg") + atom("free", "xx") + fragment;
     const QByteArray far(9 << 20, 'x');  // more than is searched for a footer
     struct Case {
         const char* what;
@@ -50,6 +52,14 @@ TEST(ContainerCheck, FindsTheFirstDefect) {
         {"no size", "a.mov", atom("ftyp") + hex("00000004") + "free" + whole, "broken atom structure"},
         {"a few bytes left", "a.mov", whole + "1234567", ""},
         {"the camera's own block behind it", "a.mp4", whole + "a block of text", ""},
+        {"fragments", "a.mp4", fragments, ""},
+        {"fragments, open end", "a.mp4", fragments + hex("00000000") + "mdat" + "picture", ""},
+        {"fragments, long size", "a.mp4",
+         fragments + hex("00000001") + "mdat" + hex("0000000000000014") + "abcd" + fragment, ""},
+        {"fragments, padded", "a.mp4", fragments + QByteArray(1000, 0), ""},
+        {"fragments, the camera's own block", "a.mp4", fragments + atom("mfra") + "a block of text", ""},
+        {"fragments, noise", "a.mp4", fragments + "a block of text" + fragment, "broken atom structure"},
+        {"fragments, hole", "a.mp4", fragments + QByteArray(1000, 0) + fragment, "broken atom structure"},
         {"stopped behind the movie", "a.mp4", atoms + atom("mdat", far).left(500),
          "file ends inside an atom"},
         {"no decoder, stopped", "a.braw", atom("wide") + atom("mdat", far).left(500),

@@ -56,25 +56,36 @@ Number at(const QByteArray& bytes, qsizetype offset) {
     return qFromBigEndian<Number>(bytes.constData() + offset);
 }
 
+const QByteArray noAtom(8, 0);
+
+// Whether the file ends in zeros, as one does whose last part was never written.
+bool isPadded(const MediaFile& file) {
+    return file.bytes(file.size - quint64(noAtom.size()), quint64(noAtom.size())) == noAtom;
+}
+
 // QuickTime and MPEG-4 files are a chain of atoms. A camera that stops in the middle leaves the last one
 // unfinished, and never writes the one that describes the movie. Some cameras append a block of their own to
-// a finished movie, which need not be an atom.
+// a finished movie, which need not be an atom. But a movie in fragments goes on behind its description, and a
+// player finds none of them behind a broken place: it takes what comes before for all.
 std::optional<LText> atomProblem(const MediaFile& file) {
     quint64 position = 0;
-    bool hasMovie = false;
+    bool hasMovie = false, isInFragments = false;
     for (int atom = 0; atom < mostAtoms && file.size - position >= 8; ++atom) {
         const QByteArray head = file.bytes(position, 16);
         if (head.size() < 8) break;
         quint64 length = at<quint32>(head, 0);
         if (length == 1 && head.size() == 16) length = at<quint64>(head, 8);
-        if (length == 0) length = file.size - position;  // to the end of the file
         const QByteArray type = head.mid(4, 4);
+        const bool isHole = isInFragments && head.startsWith(noAtom) && !isPadded(file);
+        if (length == 0 && !isHole) length = file.size - position;  // to the end of the file
         const bool isCut = length > file.size - position;
         if (isCut && (!hasMovie || type == "mdat" || type == "moof" || type == "moov"))
             return text(u"Datei endet mitten in einem Atom"_s, u"file ends inside an atom"_s);
-        if (length < 8 && !hasMovie) return text(u"Atom-Struktur defekt"_s, u"broken atom structure"_s);
+        if ((isCut || length < 8) && (!hasMovie || isInFragments))
+            return text(u"Atom-Struktur defekt"_s, u"broken atom structure"_s);
         if (isCut || length < 8) break;
         hasMovie = hasMovie || type == "moov";
+        isInFragments = type == "moof" || (isInFragments && type != "mfra");
         position += length;
     }
     return hasMovie ? std::nullopt : std::optional(text(u"moov-Atom fehlt"_s, u"moov atom missing"_s));
