@@ -43,19 +43,17 @@ int statusWidth() {
     return width + cellMargins;
 }
 
+QList<TableView::Column> cardColumns() {
+    QList<TableView::Column> columns = CardTableModel::widths();
+    columns[CardTableModel::status] = {leastStatusWidth(), statusWidth()};
+    columns[CardTableModel::createdAt].least = dateWidth();
+    return columns;
+}
+
 }  // namespace
 
 CardTable::CardTable(CardTableModel::StateOf stateOf)
-    : TableView({{leastStatusWidth(), statusWidth()},
-                 {56, 64},
-                 {62, 150, true},
-                 {50, 130, true},
-                 {115, 130},
-                 {44, 54},
-                 {75, 86},
-                 {dateWidth(), 144},
-                 {50, 62}}),
-      cardModel(std::move(stateOf)) {
+    : TableView(cardColumns()), cardModel(std::move(stateOf)) {
     setModel(&cardModel);
     setSelectionMode(SingleSelection);
     setItemDelegateForColumn(CardTableModel::status, new BadgeCells(this));

@@ -75,40 +75,55 @@ int CardTableModel::columnCount(const QModelIndex& parent) const {
     return parent.isValid() ? 0 : columns;
 }
 
-QString CardTableModel::text(const CardRecord& card, int column) const {
-    switch (column) {
-        case status:
-            return stateOf(card).word();
-        case roll:
-            return card.roll;
-        case camera:
-            return card.model ? u"%1 · %2"_s.arg(card.cameraName, *card.model) : card.cameraName;
-        case project:
-            return projects.value(card.projectID, u"–"_s);
-        case day:
-            return Fmt::shootDay(card.dayNumber, card.day);
-        case clips:
-            return QString::number(card.clipCount);
-        case size:
-            return ByteFormat::string(card.totalBytes);
-        case createdAt:
-            return Fmt::dateTime(card.createdAt);
-        default:
-            return {};
-    }
+std::span<const CardTableModel::Info, CardTableModel::columns> CardTableModel::table() {
+    using Table = const CardTableModel&;
+    using Card = const CardRecord&;
+    static const Info table[] = {
+        {{u"Status"_s, u"Status"_s}, {}, [](Table table, Card card) { return table.stateOf(card).word(); }},
+        {{u"Rolle"_s, u"Roll"_s}, {56, 64}, [](Table, Card card) { return card.roll; }},
+        {{u"Kamera"_s, u"Camera"_s},
+         {62, 150, true},
+         [](Table, Card card) {
+             return card.model ? u"%1 · %2"_s.arg(card.cameraName, *card.model) : card.cameraName;
+         }},
+        {{u"Projekt"_s, u"Project"_s},
+         {50, 130, true},
+         [](Table table, Card card) { return table.projects.value(card.projectID, u"–"_s); }},
+        {{u"Drehtag"_s, u"Shoot day"_s},
+         {115, 130},
+         [](Table, Card card) { return Fmt::shootDay(card.dayNumber, card.day); }},
+        {{u"Clips"_s, u"Clips"_s},
+         {44, 54},
+         [](Table, Card card) { return QString::number(card.clipCount); }},
+        {{u"Größe"_s, u"Size"_s},
+         {75, 86},
+         [](Table, Card card) { return ByteFormat::string(card.totalBytes); }},
+        {{u"Gesichert am"_s, u"Backed up"_s},
+         {0, 144},
+         [](Table, Card card) { return Fmt::dateTime(card.createdAt); }},
+        {{u"Sperre"_s, u"Lock"_s}, {50, 62}, [](Table, Card) { return QString(); }},
+    };
+    return table;
+}
+
+QList<TableView::Column> CardTableModel::widths() {
+    QList<TableView::Column> widths;
+    for (const Info& column : table()) widths << column.width;
+    return widths;
 }
 
 QVariant CardTableModel::data(const QModelIndex& index, int role) const {
     const CardRecord& record = card(index.row());
     const bool isLocked = record.isLocked();
+    const auto text = [&] { return table()[size_t(index.column())].text(*this, record); };
     switch (role) {
         case Qt::UserRole:
             return record.id;
         case Qt::DisplayRole:
-            return text(record, index.column());
+            return text();
         case Qt::ToolTipRole:
         case Qt::AccessibleTextRole:
-            if (index.column() != lock) return text(record, index.column());
+            if (index.column() != lock) return text();
             return isLocked ? ui(u"Gesperrt"_s, u"Locked"_s) : ui(u"Nicht gesperrt"_s, u"Not locked"_s);
         case Qt::FontRole:
             if (index.column() == roll) return QFont(DS::data);
@@ -123,10 +138,5 @@ QVariant CardTableModel::data(const QModelIndex& index, int role) const {
 
 QVariant CardTableModel::headerData(int section, Qt::Orientation orientation, int role) const {
     if (orientation != Qt::Horizontal || role != Qt::DisplayRole) return {};
-    const LText titles[columns] = {{u"Status"_s, u"Status"_s},     {u"Rolle"_s, u"Roll"_s},
-                                   {u"Kamera"_s, u"Camera"_s},     {u"Projekt"_s, u"Project"_s},
-                                   {u"Drehtag"_s, u"Shoot day"_s}, {u"Clips"_s, u"Clips"_s},
-                                   {u"Größe"_s, u"Size"_s},        {u"Gesichert am"_s, u"Backed up"_s},
-                                   {u"Sperre"_s, u"Lock"_s}};
-    return titles[section].current();
+    return table()[size_t(section)].heading.current();
 }

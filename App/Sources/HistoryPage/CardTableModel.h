@@ -1,8 +1,10 @@
 #pragma once
 
 #include <QAbstractTableModel>
+#include <span>
 
 #include "Components/CardVisualState.h"
+#include "Design/TableView.h"
 
 using ProjectNames = QMap<QUuid, QString>;  // by the projects' ids
 
@@ -11,8 +13,10 @@ class CardTableModel : public QAbstractTableModel {
     Q_OBJECT
 public:
     using StateOf = std::function<CardVisualState(const CardRecord&)>;
+    // In the order of table().
     enum Column { status, roll, camera, project, day, clips, size, createdAt, lock };
     static constexpr int columns = lock + 1;
+    static QList<TableView::Column> widths();  // those of status and date are up to the texts there
 
     // One key of the order: the first counts most.
     struct SortKey {
@@ -40,7 +44,13 @@ public:
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
 
 private:
-    QString text(const CardRecord& card, int column) const;
+    // A heading, its column's width, and what stands below it for each card.
+    struct Info {
+        LText heading;
+        TableView::Column width;
+        QString (*text)(const CardTableModel& table, const CardRecord& card);
+    };
+    static std::span<const Info, columns> table();
 
     const StateOf stateOf;
     QList<CardRecord> cards;

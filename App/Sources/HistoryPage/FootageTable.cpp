@@ -90,9 +90,7 @@ void copyPaths(const QList<FootageIndex::Hit>& hits) {
 
 }  // namespace
 
-FootageTable::FootageTable()
-    : TableView(
-          {{186, 230, true}, {58, 64}, {66, 90}, {126, 130}, {76, 120, true}, {78, 86}, {164, 240, true}}) {
+FootageTable::FootageTable() : TableView(FootageTableModel::widths()) {
     setModel(&clips);
     setSelectionMode(ExtendedSelection);
     setItemDelegateForColumn(FootageTableModel::places, new PlaceCells(this));

@@ -86,37 +86,47 @@ int FootageTableModel::columnCount(const QModelIndex& parent) const {
     return parent.isValid() ? 0 : columns;
 }
 
-QString FootageTableModel::text(const FootageIndex::Hit& hit, int column) const {
-    switch (column) {
-        case clip:
-            return hit.name;
-        case roll:
-            return hit.roll;
-        case camera:
-            return hit.camera;
-        case day:
-            return Fmt::shootDay(hit.dayNumber, hit.day);
-        case project:
-            return projects.value(hit.projectID, u"–"_s);
-        case size:
-            return ByteFormat::string(hit.size);
-        default: {
-            QStringList texts;
-            for (const ClipPlace& place : clipPlaces(hit)) texts << place.text;
-            return texts.join(u", "_s);
-        }
-    }
+std::span<const FootageTableModel::Info, FootageTableModel::columns> FootageTableModel::table() {
+    using Table = const FootageTableModel&;
+    using Hit = const FootageIndex::Hit&;
+    static const Info table[] = {
+        {{u"Clip"_s, u"Clip"_s}, {186, 230, true}, [](Table, Hit hit) { return hit.name; }},
+        {{u"Rolle"_s, u"Roll"_s}, {58, 64}, [](Table, Hit hit) { return hit.roll; }},
+        {{u"Kamera"_s, u"Camera"_s}, {66, 90}, [](Table, Hit hit) { return hit.camera; }},
+        {{u"Drehtag"_s, u"Shoot day"_s},
+         {126, 130},
+         [](Table, Hit hit) { return Fmt::shootDay(hit.dayNumber, hit.day); }},
+        {{u"Projekt"_s, u"Project"_s},
+         {76, 120, true},
+         [](Table table, Hit hit) { return table.projects.value(hit.projectID, u"–"_s); }},
+        {{u"Größe"_s, u"Size"_s}, {78, 86}, [](Table, Hit hit) { return ByteFormat::string(hit.size); }},
+        {{u"Liegt auf"_s, u"Stored on"_s},
+         {164, 240, true},
+         [](Table, Hit hit) {
+             QStringList texts;
+             for (const ClipPlace& place : clipPlaces(hit)) texts << place.text;
+             return texts.join(u", "_s);
+         }},
+    };
+    return table;
+}
+
+QList<TableView::Column> FootageTableModel::widths() {
+    QList<TableView::Column> widths;
+    for (const Info& column : table()) widths << column.width;
+    return widths;
 }
 
 QVariant FootageTableModel::data(const QModelIndex& index, int role) const {
     const FootageIndex::Hit& hit = hits.at(index.row());
+    const auto text = [&] { return table()[size_t(index.column())].text(*this, hit); };
     switch (role) {
         case Qt::UserRole:
             return hit.id();
         case Qt::DisplayRole:
-            return text(hit, index.column());
+            return text();
         case Qt::ToolTipRole:
-            return index.column() == clip ? hit.path : text(hit, index.column());
+            return index.column() == clip ? hit.path : text();
         case Qt::FontRole:
             if (index.column() == clip || index.column() == roll) return QFont(DS::data);
             return index.column() == day ? QFont(DS::dataSmall) : QFont(DS::body);
@@ -130,9 +140,5 @@ QVariant FootageTableModel::data(const QModelIndex& index, int role) const {
 
 QVariant FootageTableModel::headerData(int section, Qt::Orientation orientation, int role) const {
     if (orientation != Qt::Horizontal || role != Qt::DisplayRole) return {};
-    const LText titles[columns] = {{u"Clip"_s, u"Clip"_s},          {u"Rolle"_s, u"Roll"_s},
-                                   {u"Kamera"_s, u"Camera"_s},      {u"Drehtag"_s, u"Shoot day"_s},
-                                   {u"Projekt"_s, u"Project"_s},    {u"Größe"_s, u"Size"_s},
-                                   {u"Liegt auf"_s, u"Stored on"_s}};
-    return titles[section].current();
+    return table()[size_t(section)].heading.current();
 }

@@ -24,8 +24,9 @@ std::optional<QString> fileToShow(const FootageIndex::Hit& clip);
 class FootageTableModel : public QAbstractTableModel {
     Q_OBJECT
 public:
-    enum Column { clip, roll, camera, day, project, size, places };
+    enum Column { clip, roll, camera, day, project, size, places };  // in the order of table()
     static constexpr int columns = places + 1;
+    static QList<TableView::Column> widths();
 
     void display(const QList<FootageIndex::Hit>& hits, const ProjectNames& projects);
     const FootageIndex::Hit& hit(int row) const { return hits.at(row); }
@@ -36,7 +37,13 @@ public:
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
 
 private:
-    QString text(const FootageIndex::Hit& hit, int column) const;
+    // A heading, its column's width, and what stands below it for each clip.
+    struct Info {
+        LText heading;
+        TableView::Column width;
+        QString (*text)(const FootageTableModel& table, const FootageIndex::Hit& hit);
+    };
+    static std::span<const Info, columns> table();
 
     QList<FootageIndex::Hit> hits;
     ProjectNames projects;
