@@ -118,6 +118,25 @@ TEST(ProxyMaker, MakesWhatEditorsCanLinkToTheClip) {
     EXPECT_EQ(QDir(folder.path("new/Proxy")).entryList(QDir::Files | QDir::Hidden).size(), 3);
 }
 
+// Nobody but its maker can decode the clip. The camera has also written a small one.
+TEST(ProxyMaker, ShowsTheCamerasDoubleOfWhatCannotBeDecoded) {
+    const TemporaryFolder folder;
+    const QString clip = folder.path("A001.braw"), small = folder.path("Proxy/A001.mp4");
+    const auto timecodeOf = [&](const char* proxy) {
+        EXPECT_TRUE(ProxyMaker::make(clip, folder.path(proxy), Size::hd720)) << proxy;
+        return MediaInspector::read(folder.path(proxy)).fileTimecode;
+    };
+    TestClips::make(folder.path("A001.mov"), "-c:v prores_ks -timecode 10:00:00:20");
+    TestFiles::write(
+        clip, TestFiles::read(folder.path("A001.mov")).replace("apcn", "brxq").replace("apch", "brxq"));
+    EXPECT_EQ(failure([&] { timecodeOf("alone.mov"); }), "clip cannot be opened");
+    TestFiles::make(folder.path(), {{"Proxy/"}});
+    TestClips::make(small, "-c:v libx264 -timecode 00:00:00:00");
+    EXPECT_EQ(timecodeOf("same-rate.mov"), Timecode::parse("10:00:00:20"));
+    TestClips::make(small, "-c:v libx264 -r 10 -timecode 10:00:00:08");
+    EXPECT_EQ(timecodeOf("other-rate.mov"), Timecode::parse("10:00:00:08"));
+}
+
 TEST(ProxyMaker, ChangesColoursByTheTable) {
     const TemporaryFolder folder;
     TestClips::make(folder.path("red.mov"), "-f lavfi -i color=red:s=1280x720:r=25:d=1",

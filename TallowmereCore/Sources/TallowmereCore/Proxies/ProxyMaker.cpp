@@ -5,8 +5,10 @@
 #include <QTemporaryDir>
 
 #include "MediaHelper/HelperStatus.h"
+#include "Metadata/MediaHelper.h"
 #include "Metadata/MediaInspector.h"
 #include "Projects/ProjectFiles.h"
+#include "Stills/Stills.h"
 #include "Support/Numbers.h"
 #include "Support/Paths.h"
 #include "Support/Program.h"
@@ -78,6 +80,24 @@ void write(const LUT& lut, const QString& file) {
         throw ProxyError(ProxyError::Kind::exporting, output.errorString());
 }
 
+// What a proxy is made from, and its timecode.
+struct Source {
+    QString file;
+    std::optional<Timecode> timecode;
+};
+
+// Nothing here can decode some clips. Their cameras have made small doubles, which anybody can.
+Source sourceOf(const QString& clip, const CancelToken* cancel) {
+    const ClipMetadata facts = MediaInspector::read(clip, cancel);
+    const auto small = Stills::cameraDouble(clip);
+    const MediaHelper::Questions first{.picture = MediaHelper::PictureRequest{.maxSize = 64}};
+    if (!small || !MediaHelper::ask(clip, first, cancel).isPictureUndecodable)
+        return {clip, facts.fileTimecode};
+    // A timecode counts the pictures of its own file.
+    const ClipMetadata smallFacts = MediaInspector::read(*small, cancel);
+    return {*small, facts.fps == smallFacts.fps ? facts.fileTimecode : smallFacts.fileTimecode};
+}
+
 std::string describe(ProxyError::Kind kind, const QString& text) {
     if (kind == ProxyError::Kind::cannotOpen) return "clip cannot be opened";
     return (kind == ProxyError::Kind::lut ? "LUT: " : "") + text.toStdString();
@@ -127,9 +147,9 @@ bool ProxyMaker::make(const QString& clip, const QString& output, Size size, con
 
     QTemporaryDir lutFolder;
     if (lut) write(*lut, lutFolder.filePath(u"lut.cube"_s));
-    const auto timecode = MediaInspector::read(clip).fileTimecode;
+    const auto [source, timecode] = sourceOf(clip, cancel);
     const bool isHD = size == Size::hd;
-    const QStringList request{QFileInfo(clip).absoluteFilePath(),
+    const QStringList request{QFileInfo(source).absoluteFilePath(),
                               isHD ? u"hevc"_s : u"h264"_s,
                               isHD ? u"1920"_s : u"1280"_s,
                               isHD ? u"1080"_s : u"720"_s,
