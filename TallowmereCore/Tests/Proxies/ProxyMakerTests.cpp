@@ -137,6 +137,26 @@ TEST(ProxyMaker, ShowsTheCamerasDoubleOfWhatCannotBeDecoded) {
     EXPECT_EQ(timecodeOf("other-rate.mov"), Timecode::parse("10:00:00:08"));
 }
 
+// The camera began again with the same name, or has restored a clip that was cut off.
+TEST(ProxyMaker, MakesOneAgainThatIsOlderThanTheClip) {
+    const TemporaryFolder folder;
+    const QString clip = folder.path("a.mov"), proxy = folder.path("a_proxy.mov");
+    const Date recorded = dateFromSeconds(1'772'366'401);
+    TestClips::make(clip, "-c:v prores_ks");
+    const auto isMade = [&](int secondsLater) {
+        TestFiles::setModified(clip, recorded + std::chrono::seconds(secondsLater));
+        return ProxyMaker::make(clip, proxy, Size::hd720);
+    };
+    TestFiles::write(proxy, "of an earlier release");
+    EXPECT_FALSE(isMade(0));
+    TestFiles::setModified(proxy, recorded - std::chrono::hours(1));
+    EXPECT_TRUE(isMade(0));
+    EXPECT_FALSE(isMade(0));
+    EXPECT_FALSE(isMade(2)) << "FAT keeps no odd seconds";
+    EXPECT_TRUE(isMade(3));
+    EXPECT_FALSE(isMade(0)) << "a clip that comes from another copy";
+}
+
 TEST(ProxyMaker, ChangesColoursByTheTable) {
     const TemporaryFolder folder;
     TestClips::make(folder.path("red.mov"), "-f lavfi -i color=red:s=1280x720:r=25:d=1",

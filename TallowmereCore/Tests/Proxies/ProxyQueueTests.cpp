@@ -70,6 +70,7 @@ TEST(ProxyQueue, MakesOneForEachOfSeveralClipsWithOneName) {
     const TemporaryFolder folder;
     CardRecord card = cardAt(folder.path("Day/A001"));
     for (const char* part : {"100", "101", "102"}) QDir().mkpath(folder.path("Day/A001/") + part);
+    // The last one leaves its name, and so the proxy, to the first.
     for (const char* clip : {"100/MVI_1.MOV", "101/MVI_1.MOV", "102/mvi_1.mov", "102/MVI_1.braw"}) {
         TestClips::make(folder.path("Day/A001/") + clip, "-c:v prores_ks -f mov");
         card.files[clip] = 1;
@@ -77,7 +78,7 @@ TEST(ProxyQueue, MakesOneForEachOfSeveralClipsWithOneName) {
     }
     ProxyQueue queue;
     queue.add(card, projectWithProxies());
-    ASSERT_TRUE(happens([&] { return queue.finished() == 4 && !queue.isBusy(); }));
+    ASSERT_TRUE(happens([&] { return queue.finished() == 3 && !queue.isBusy(); }));
     EXPECT_EQ(QDir(folder.path("Day/Proxy/A001")).entryList(QDir::Files),
               (QStringList{u"MVI_1_2_proxy.mov"_s, u"mvi_1_3_proxy.mov"_s, u"MVI_1_proxy.mov"_s}));
 }

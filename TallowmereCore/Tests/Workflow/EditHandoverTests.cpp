@@ -79,12 +79,14 @@ TEST_F(EditHandoverTest, LeadsToTheClipsWithProxiesAndReports) {
     EXPECT_TRUE(readMe.endsWith("\n\nErstellt von Vasterline."));
     EXPECT_EQ(readMe.count('\n'), 13);
 
-    // Again: reports are replaced, a proxy that cannot be copied is told.
+    // Again: reports and a proxy that was made again are replaced, one that cannot be copied is told.
     TestFiles::write(*day.dayReport, "new");
+    TestFiles::write(folder.path("proxies/A001C001.mov"), "of the whole clip");
     QFile::link(*day.dayReport, folder.path("proxies/A001C002.mov"));  // links are not followed
     TestFiles::make(folder.path("proxies"), {{"A001C003.mov", 5}});
     result = make();
     EXPECT_EQ(text(result, "Tagesbericht.pdf"), "new");
+    EXPECT_EQ(text(result, "Proxys/A001/A001C001.mov"), "of the whole clip");
     EXPECT_EQ(result.proxies, 2);
     EXPECT_EQ(result.missingProxies, 2);
 }

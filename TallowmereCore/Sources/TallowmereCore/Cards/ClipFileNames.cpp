@@ -14,12 +14,7 @@ QHash<QString, QString> ClipFileNames::of(QStringList clips) {
         names[clip] = QFileInfo(clip).completeBaseName();
         usual << key(names[clip]);
     }
-    // Next to nothing is made of sound, or of pictures that cannot be decoded: these leave the name to
-    // others.
-    clips.removeIf([](const QString& clip) {
-        const MediaType type = MediaTypes::ofFile(clip);
-        return type.kind == FileKind::audio || type.is(MediaUse::undecodable);
-    });
+    clips.removeIf(leavesName);
     std::ranges::sort(clips);
     for (const QString& clip : std::as_const(clips)) {
         const QString first = names[clip];
@@ -30,4 +25,9 @@ QHash<QString, QString> ClipFileNames::of(QStringList clips) {
         taken << key(name);
     }
     return names;
+}
+
+bool ClipFileNames::leavesName(const QString& clip) {
+    const MediaType type = MediaTypes::ofFile(clip);
+    return type.kind == FileKind::audio || type.is(MediaUse::undecodable);
 }

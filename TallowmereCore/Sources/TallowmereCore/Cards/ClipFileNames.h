@@ -11,4 +11,7 @@ namespace ClipFileNames {
 // camera began again at 0001: the first keeps it, and the others get a number.
 QHash<QString, QString> of(QStringList clips);
 
+// Next to nothing is made of sound, or of pictures that cannot be decoded: these leave the name to others.
+bool leavesName(const QString& clip);
+
 }  // namespace ClipFileNames

@@ -143,7 +143,12 @@ bool ProxyMaker::make(const QString& clip, const QString& output, Size size, con
                       const CancelToken* cancel, const VolumeFolder::Volume& volume) {
     const HeldFolder folder = VolumeFolder::make(Paths::parent(output), volume);
     const QString name = Paths::name(output);
-    if (folder.stat(name)) return false;
+    const auto recorded = RawIO::stat(clip);
+    if (const auto present = folder.stat(name)) {
+        constexpr time_t step = 2;  // of the dates on FAT
+        if (!recorded || present->st_mtim.tv_sec + step >= recorded->st_mtim.tv_sec) return false;
+        folder.removeFile(name);
+    }
 
     QTemporaryDir lutFolder;
     if (lut) write(*lut, lutFolder.filePath(u"lut.cube"_s));
@@ -168,6 +173,8 @@ bool ProxyMaker::make(const QString& clip, const QString& output, Size size, con
             throw ProxyError(ProxyError::Kind::exporting, result.error.isEmpty()
                                                               ? u"status %1"_s.arg(result.status)
                                                               : result.error.trimmed());
+        if (recorded)
+            RawIO::setDates(file.fd(), dateFromSeconds(double(recorded->st_mtim.tv_sec)), std::nullopt);
         RawIO::fullSync(file.fd());
         folder.putInPlace(temporary, name, false);
     } catch (...) {

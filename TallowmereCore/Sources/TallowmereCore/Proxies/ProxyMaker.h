@@ -36,8 +36,9 @@ struct LUT {
 
 QString proxyFile(const QString& clipName, const QString& folder);
 
-// True when a proxy was written, false when the file was there already. Throws ProxyError, or TMError::io
-// when the folder cannot be made or written. `volume` says which drive the output belongs on, if it is one.
+// True when a proxy was written, false when the file was there already. One that is older than the clip is
+// of another clip, or of a part of this one, and is made again. Throws ProxyError, or TMError::io when the
+// folder cannot be made or written. `volume` says which drive the output belongs on, if it is one.
 bool make(const QString& clip, const QString& output, Size size, const std::optional<LUT>& lut = {},
           const CancelToken* cancel = nullptr, const VolumeFolder::Volume& volume = {});
 

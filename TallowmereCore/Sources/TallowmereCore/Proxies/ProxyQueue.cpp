@@ -150,12 +150,17 @@ std::optional<QString> ProxyQueue::add(const CardRecord& record, const Project& 
 
     const QStringList clips = clipsOf(record);
     const QHash<QString, QString> names = ClipFileNames::of(clips);
-    const std::lock_guard guard(state->lock);
+    QSet<QString> taken;
     for (const QString& path : clips)
+        if (!ClipFileNames::leavesName(path)) taken << names[path];
+    const std::lock_guard guard(state->lock);
+    for (const QString& path : clips) {
+        if (ClipFileNames::leavesName(path) && taken.contains(names[path])) continue;
         state->tasks.push_back({copy.rollPath + u'/' + path, ProxyMaker::proxyFile(names[path], folder),
                                 size.value_or(ProxyMaker::Size::hd), lut, record.roll, copy.rollPath,
                                 VolumeFolder::Volume{copy.mountPath(), copy.volumeUUID},
                                 project.proxyOnDrive.value_or(false), drive});
+    }
     if (state->tasks.empty()) return std::nullopt;
     state->publish([waiting = int(state->tasks.size())](ProxyQueue& queue) { queue.waiting_ = waiting; });
     if (!std::exchange(state->isRunning, true)) {

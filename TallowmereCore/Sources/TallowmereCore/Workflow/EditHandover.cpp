@@ -356,8 +356,10 @@ private:
 
     void copy(const QString& file, const QString& path, bool replace) const {
         onTarget([folder = folder, file, path, replace](Heartbeat& heart) {
-            if (replace || !folder->stat(path))
-                WholeFile::copy(file, *folder, path, replace, [&heart] { heart.beat(); });
+            const auto present = folder->stat(path);
+            // A proxy that was made again has another size.
+            if (replace || !present || present->st_size != QFileInfo(file).size())
+                WholeFile::copy(file, *folder, path, true, [&heart] { heart.beat(); });
         });
     }
 
