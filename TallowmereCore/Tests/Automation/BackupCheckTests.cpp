@@ -5,6 +5,7 @@
 #include "Kit/FakeDisks.h"
 #include "Kit/TestDrive.h"
 #include "Kit/TestFiles.h"
+#include "Volumes/HeldVolumes.h"
 #include "Volumes/PhysicalIdentity.h"
 #include "Volumes/SystemVolumeProvider.h"
 
@@ -173,6 +174,42 @@ TEST(BackupCheck, OnlyItsOwnDiskTellsThatACopyIsGone) {
         volume.capacity = 4'000;
         EXPECT_EQ(BackupCheck::check(entry.record, {volume}).copies[0].state.kind, Kind::notConnected);
     }
+}
+
+// Also in a dock that has given two drives one serial number.
+TEST(BackupCheck, ADiskThatWasNeverUnpluggedIsTheSameDisk) {
+    PhysicalIdentity::noteShared({"SHARED"});
+    FakeDisks disks;
+    const auto mounted = [&](const char* uuid, const char* table, const char* disk, quint64 medium) {
+        disks.add({.name = disk, .wholeDisk = disk, .physicalDisks = {disk}, .medium = medium});
+        return VolumeInfo{.mountPath = "/media/nobody/FILM",
+                          .name = uuid,
+                          .uuid = uuid,
+                          .physicalDisks = {disk},
+                          .physicalIdentity = u"disk:%1|serial:SHARED"_s.arg(table),
+                          .capacity = 1'000'000};
+    };
+    CardRecord record{.status = CardStatus::verified, .totalBytes = 5'000};
+    record.files = {{"C1.MXF", 5'000}};
+    record.copies << VerifiedCopy{.volumeUUID = "THEN",
+                                  .volumeName = "FILM_A",
+                                  .physicalIdentity = "disk:OLD|serial:SHARED",
+                                  .pathInVolume = "A001"};
+    const auto stateWith = [&](const VolumeInfo& volume) {
+        HeldVolumes::note({volume});
+        return BackupCheck::check(record, {volume}).copies[0].state.kind;
+    };
+    HeldVolumes::note({mounted("THEN", "OLD", "sdb", 7)});
+    EXPECT_EQ(stateWith(mounted("NOW", "NEW", "sdb", 7)), Kind::replaced);
+    EXPECT_EQ(stateWith(mounted("NEXT", "NEXT", "sdb", 8)), Kind::notConnected) << "another one in the dock";
+
+    const VolumeInfo beside = mounted("BESIDE", "NEW", "sdb", 7);
+    disks.add({.name = "sdb2", .wholeDisk = "sdb", .physicalDisks = {"sdb"}, .volumeUUID = "THEN"});
+    EXPECT_EQ(stateWith(beside), Kind::notConnected) << "it is only unmounted";
+    disks.remove("sdb2");
+    EXPECT_EQ(stateWith(beside), Kind::replaced);
+    HeldVolumes::note({mounted("THEN", "OLD", "sdc", 9)});
+    EXPECT_EQ(stateWith(beside), Kind::notConnected) << "it was seen again elsewhere";
 }
 
 TEST(BackupCheck, ACopyCountsWhileItsDriveIsAway) {

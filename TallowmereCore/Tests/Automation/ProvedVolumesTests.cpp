@@ -261,4 +261,13 @@ TEST_F(ProvedVolumesTest, DisksWithOneSerialNumberAreTwoWhenBothAreThere) {
     EXPECT_FALSE(PhysicalIdentity::shareADrive(a.physicalIdentity, b.physicalIdentity));
 }
 
+TEST_F(ProvedVolumesTest, TheCDOfADriveIsNoSecondDrive) {
+    const VolumeInfo drive = mounted->connect({.name = u"A"_s, .serial = u"WITH-CD"_s});
+    VolumeInfo cd = mounted->connect({.name = u"Tools"_s, .serial = u"WITH-CD"_s});
+    cd.physicalDisks = {u"sr0"_s};
+    mounted->set(cd);
+    volumes->mountedVolumes();
+    EXPECT_TRUE(PhysicalIdentity::shareADrive(drive.physicalIdentity, "disk:TABLE-B|serial:WITH-CD"));
+}
+
 }  // namespace

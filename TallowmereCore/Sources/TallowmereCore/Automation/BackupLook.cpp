@@ -1,6 +1,7 @@
 #include "Automation/BackupLook.h"
 
 #include "Platform/Disks.h"
+#include "Volumes/HeldVolumes.h"
 #include "Volumes/PhysicalIdentity.h"
 
 namespace {
@@ -54,6 +55,7 @@ private:
 bool BackupLook::isOnDriveOf(const VolumeInfo& volume, const QString& formerUUID, const QString& name,
                              const QString& physicalIdentity) {
     if (volume.writtenUUID() == formerUUID) return false;  // a twin
+    if (HeldVolumes::isOnDiskOf(volume, formerUUID)) return true;
     const auto sameSerial = PhysicalIdentity::haveSameSerial(volume.physicalIdentity, physicalIdentity);
     return PhysicalIdentity::haveSameTable(volume.physicalIdentity, physicalIdentity, formerUUID)
                    .value_or(false)

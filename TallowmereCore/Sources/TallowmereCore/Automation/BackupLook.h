@@ -15,8 +15,9 @@ QList<BackupCheck> at(const QList<CardRecord>& cards, const QList<VolumeInfo>& v
 QList<BackupCheck> atAndNote(const QList<CardRecord>& cards, const QList<VolumeInfo>& volumes,
                              History& history, std::chrono::duration<double> limit = std::chrono::hours(24));
 
-// Whether a volume lies on the drive on which another one was. The disk's table tells that, or its serial
-// number and the drive's name together: in a dock, all else may be another drive.
+// Whether a volume lies on the drive on which another one was. One that was never unplugged tells it by
+// itself. Else the disk's table does, or its serial number and the drive's name together: in a dock, all else
+// may be another drive.
 bool isOnDriveOf(const VolumeInfo& volume, const QString& formerUUID, const QString& name,
                  const QString& physicalIdentity);
 

@@ -2,6 +2,7 @@
 
 #include <errno.h>
 
+#include "Automation/BackupCheck.h"
 #include "Automation/CopiesOnDisk.h"
 #include "Automation/CopyTraces.h"
 #include "Cards/MediaTypes.h"
@@ -382,6 +383,10 @@ void CardRun::noteCopies() {
         noteVerdicts(stored);
         // It is still "copying": nobody shall format a card while its clips are being tested.
     });
+    // An earlier one may have gone, and nobody looks at the drives while cards are copied.
+    if (record.copies.size() == copies.size()) return;
+    BackupCheck::checkAndNote(record, context->volumes->mountedVolumes(), *context->history);
+    record = context->history->record(record.id).value_or(record);
 }
 
 // Those that no copy had before.

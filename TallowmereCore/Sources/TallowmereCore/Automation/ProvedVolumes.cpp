@@ -11,6 +11,7 @@
 #include "Preflight/Preflight.h"
 #include "Support/Paths.h"
 #include "Support/TimedProbe.h"
+#include "Volumes/HeldVolumes.h"
 #include "Volumes/PhysicalIdentity.h"
 
 namespace {
@@ -29,6 +30,11 @@ bool isOneVolume(const VolumeInfo& a, const VolumeInfo& b) {
     return a.mountPath == b.mountPath || (a.bsdName && a.bsdName == b.bsdName);
 }
 
+// Some drives show a small CD beside their disk, with programs for it.
+bool isOnCD(const VolumeInfo& volume) {
+    return volume.physicalDisks.value(0).startsWith(QLatin1String("sr"));
+}
+
 // Serial numbers that two of these volumes share, although each has a drive of its own.
 QSet<QString> sharedAtOnce(const QList<VolumeInfo>& volumes) {
     QSet<QString> shared;
@@ -37,7 +43,7 @@ QSet<QString> sharedAtOnce(const QList<VolumeInfo>& volumes) {
             const bool isOneDrive = std::ranges::any_of(
                 a.physicalDisks, [&](const QString& disk) { return b.physicalDisks.contains(disk); });
             const auto serial = PhysicalIdentity::doubtfulSerial(a.physicalIdentity, b.physicalIdentity);
-            if (!isOneDrive && serial) shared << *serial;
+            if (!isOneDrive && serial && !isOnCD(a) && !isOnCD(b)) shared << *serial;
         }
     return shared;
 }
@@ -136,6 +142,7 @@ QList<VolumeInfo> ProvedVolumes::prove(const QList<VolumeInfo>& mounted) {
     for (qsizetype i = 0; i < volumes.size(); ++i)
         if (volumes[i].uuid && known[keys[i]].isAnother)
             volumes[i].sharedUUID = std::exchange(volumes[i].uuid, std::nullopt);
+    HeldVolumes::note(volumes);
     return volumes;
 }
 
