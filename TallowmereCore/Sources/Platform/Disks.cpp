@@ -42,6 +42,12 @@ bool Disks::isMounted(const QString& mountPath, const std::optional<QString>& vo
     return disk && disk->volumeUUID == volumeUUID;
 }
 
+Disks::Failure Disks::mountAnew(const QString& name, Limit limit) {
+    if (const auto failure = unmount(name, limit)) return failure;
+    (void)FailedMounts::all();  // which may have to see that it is away
+    return mount(name, false, limit);
+}
+
 bool Disks::canMake(DriveFormat::FileSystem fileSystem) {
     return fileSystem == DriveFormat::FileSystem::exfat;
 }

@@ -71,6 +71,10 @@ public:
     virtual Failure mount(const QString& name, bool readOnly, Limit limit) = 0;
     virtual Failure unmount(const QString& name, Limit limit) = 0;
 
+    // Unmounts a volume and mounts it so that it can be written to. Nobody is asked for a password: this is
+    // tried again and again.
+    virtual Failure mountAnew(const QString& name, Limit limit);
+
     // Unmounts every volume of the drive that is mounted here, so that it may be unplugged. A drive can be
     // switched off as well, which parks its heads; a card's reader shall stay on for the next card. The
     // reason for a refusal names who uses the drive.

@@ -28,6 +28,11 @@ QString keyOf(const Mount& mount) {
     return disk && disk->volumeUUID ? u"%1 %2"_s.arg(*disk->volumeUUID).arg(disk->medium) : QString();
 }
 
+// Shares have no device.
+bool canBeMountedAnew(const Mount& mount) {
+    return Mounts::isExternal(mount.mountPoint) && Mounts::device(mount);
+}
+
 class Failures {
 public:
     Failures() {
@@ -35,36 +40,49 @@ public:
         if (before.isEmpty()) return;
         for (const Mount& mount : Mounts::all())
             if (Mounts::isExternal(mount.mountPoint))
-                if (const QString key = keyOf(mount); before.contains(key)) add(mount, key);
+                if (const QString key = keyOf(mount); before.contains(key)) watch(mount, key, true);
         store();
     }
 
     void note(const Mount& mount) {
         if (contains(mount)) return;
-        add(mount, keyOf(mount));
+        watch(mount, keyOf(mount), true);
         const std::lock_guard guard(lock);
         store();
+    }
+
+    void noteWritable(const Mount& mount) {
+        if (!isWatched(mount)) watch(mount, keyOf(mount), false);
+    }
+
+    bool isWatched(const Mount& mount) {
+        const std::lock_guard guard(lock);
+        forgetUnmounted();
+        return find(mount) != drives.end();
     }
 
     QList<Mount> all() {
         const std::lock_guard guard(lock);
         forgetUnmounted();
         QList<Mount> mounts;
-        for (const Failure& failure : std::as_const(failures)) mounts << failure.mount;
+        for (const Drive& drive : std::as_const(drives))
+            if (drive.hasFailed) mounts << drive.mount;
         return mounts;
     }
 
     bool contains(const Mount& mount) {
         const std::lock_guard guard(lock);
         forgetUnmounted();
-        return find(mount) != failures.end();
+        const auto drive = find(mount);
+        return drive != drives.end() && drive->hasFailed;
     }
 
 private:
-    struct Failure {
+    struct Drive {
         Mount mount;
         QString key;
         int watch;  // below 0 when there is none left, or the drive does not answer
+        bool hasFailed;
 
         bool isUnwatched() const { return watch < 0; }
         // No other file system gets the number of its device while it is there.
@@ -73,50 +91,53 @@ private:
         }
     };
 
-    QList<Failure>::iterator find(const Mount& mount) {
-        return std::ranges::find_if(failures, [&](const Failure& failure) { return failure.isAt(mount); });
+    QList<Drive>::iterator find(const Mount& mount) {
+        return std::ranges::find_if(drives, [&](const Drive& drive) { return drive.isAt(mount); });
     }
 
     // The kernel tells who watches a folder when its file system has gone, which no table does: the next one
     // may have the same place, device and number. Without a watch, it has to be missed in the table.
-    void add(const Mount& mount, const QString& key) {
+    void watch(const Mount& mount, const QString& key, bool hasFailed) {
         const auto watch =
             callWithin(patience, [events = events, path = QFile::encodeName(mount.mountPoint)] {
                 return inotify_add_watch(events, path.constData(), IN_DELETE_SELF);
             });
         const std::lock_guard guard(lock);
-        if (find(mount) == failures.end()) failures.append({mount, key, watch.value_or(-1)});
+        if (const auto drive = find(mount); drive != drives.end())
+            drive->hasFailed |= hasFailed;
+        else
+            drives.append({mount, key, watch.value_or(-1), hasFailed});
     }
 
     void forgetUnmounted() {
-        if (failures.isEmpty()) return;
-        const qsizetype before = failures.size();
+        if (drives.isEmpty()) return;
+        const qsizetype before = drives.size();
         alignas(inotify_event) char buffer[4096];
         for (ssize_t size; (size = read(events, buffer, sizeof buffer)) > 0;)
             for (const char* at = buffer; at < buffer + size;) {
                 const auto* event = reinterpret_cast<const inotify_event*>(at);
                 if (event->mask & (IN_UNMOUNT | IN_IGNORED))
-                    failures.removeIf([&](const Failure& failure) { return failure.watch == event->wd; });
+                    drives.removeIf([&](const Drive& drive) { return drive.watch == event->wd; });
                 at += sizeof(inotify_event) + event->len;
             }
-        if (std::ranges::any_of(failures, &Failure::isUnwatched))
-            failures.removeIf([mounts = Mounts::all()](const Failure& failure) {
-                return failure.isUnwatched() && !mounts.isEmpty() &&
-                       std::ranges::none_of(mounts, [&](const Mount& mount) { return failure.isAt(mount); });
+        if (std::ranges::any_of(drives, &Drive::isUnwatched))
+            drives.removeIf([mounts = Mounts::all()](const Drive& drive) {
+                return drive.isUnwatched() && !mounts.isEmpty() &&
+                       std::ranges::none_of(mounts, [&](const Mount& mount) { return drive.isAt(mount); });
             });
-        if (failures.size() != before) store();
+        if (drives.size() != before) store();
     }
 
     void store() const {
         QStringList keys;
-        for (const Failure& failure : failures)
-            if (!failure.key.isEmpty()) keys << failure.key;
+        for (const Drive& drive : drives)
+            if (drive.hasFailed && !drive.key.isEmpty()) keys << drive.key;
         Preferences::drivesFailedMounts.set(keys);
     }
 
     const int events = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
     std::mutex lock;
-    QList<Failure> failures;  // guarded by the lock
+    QList<Drive> drives;  // guarded by the lock
 };
 
 Failures& failures() {
@@ -127,10 +148,15 @@ Failures& failures() {
 }  // namespace
 
 void FailedMounts::note(int fd, int error) {
-    if (!isOfDrive(error)) return;
+    if (!isOfDrive(error) && error != EROFS) return;
     const auto mount = Mounts::holding(QFile::symLinkTarget(FileIO::heldPath(fd)));
-    // Shares have no device, and nobody could mount them anew.
-    if (mount && Mounts::isExternal(mount->mountPoint) && Mounts::device(*mount)) failures().note(*mount);
+    if (!mount || !canBeMountedAnew(*mount)) return;
+    const bool isMeant = mount->isMeantReadOnly || !failures().isWatched(*mount);
+    if (error != EROFS || !isMeant) failures().note(*mount);
+}
+
+void FailedMounts::noteWritable(const Mount& mount) {
+    if (!mount.readOnly && canBeMountedAnew(mount)) failures().noteWritable(mount);
 }
 
 bool FailedMounts::contains(const Mount& mount) {

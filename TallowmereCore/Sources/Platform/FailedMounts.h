@@ -14,6 +14,10 @@ namespace FailedMounts {
 // itself could not do counts: one that is full has lost nothing.
 void note(int fd, int error);
 
+// A copy begins on this drive, which can be written to. If it can only be read later on, it has failed, too:
+// the system no longer trusts its file system.
+void noteWritable(const Mount& mount);
+
 bool contains(const Mount& mount);
 QList<Mount> all();
 

@@ -13,6 +13,7 @@
 
 #include "Platform/DiskWatch.h"
 #include "Platform/DriveReader.h"
+#include "Platform/FailedMounts.h"
 #include "Platform/Mounts.h"
 #include "Support/Paths.h"
 #include "Support/TMError.h"
@@ -218,6 +219,14 @@ Disks::Failure LinuxDisks::unmount(const QString& name, UDisks& udisks) {
         }
     }
     return std::nullopt;
+}
+
+Disks::Failure LinuxDisks::mountAnew(const QString& name, Limit limit) {
+    UDisks udisks(limit);
+    udisks.mayAskUser = false;
+    if (const auto failure = unmount(name, udisks)) return failure;
+    (void)FailedMounts::all();  // which may have to see that it is away
+    return udisks.mount(name, {});
 }
 
 Disks::Failure LinuxDisks::unmountAndLock(const QString& disk, UDisks& udisks) {

@@ -22,6 +22,7 @@ public:
 
     Failure mount(const QString& name, bool readOnly, Limit limit) override;
     Failure unmount(const QString& name, Limit limit) override;
+    Failure mountAnew(const QString& name, Limit limit) override;
     Failure eject(const QString& mountPath, Limit limit, bool switchOff = false) override;
     Failure format(const QString& disk, quint64 medium, DriveFormat::FileSystem fileSystem,
                    const QString& volumeName, Limit limit) override;

@@ -82,7 +82,8 @@ QList<Mount> Mounts::parse(const QByteArray& mountinfo, int kernelAheadOfUTC) {
         mount.major = device.value(0).toUInt();
         mount.minor = device.value(1).toUInt();
         const QList<QByteArray> options = back[2].split(',');
-        mount.readOnly = front[5].split(',').contains("ro") || options.contains("ro");
+        mount.isMeantReadOnly = front[5].split(',').contains("ro");
+        mount.readOnly = mount.isMeantReadOnly || options.contains("ro");
         mount.isProgram = back[0].startsWith("fuse");
         mount.fileDatesAhead = fileDatesAhead(back[0], options, kernelAheadOfUTC);
         // A later mount on the same point hides the earlier one.

@@ -19,6 +19,9 @@ struct Mount {
     // kernel itself reads them, it takes them for times of one zone: this many minutes ahead of UTC.
     std::optional<int> fileDatesAhead;
 
+    // Whoever mounted it wants it so. After an error, the system makes only the file system read-only.
+    bool isMeantReadOnly = false;
+
     bool operator==(const Mount&) const = default;
 };
 

@@ -121,8 +121,13 @@ std::optional<QString> UDisks::drive(const QString& disk) {
     return path.size() > 1 ? std::optional(path) : std::nullopt;  // "/" stands for none
 }
 
+QVariantMap UDisks::options() const {
+    return mayAskUser ? QVariantMap() : QVariantMap{{u"auth.no_user_interaction"_s, true}};
+}
+
 UDisks::Failure UDisks::mount(const QString& device, const QString& options) {
-    const QVariantMap arguments = options.isEmpty() ? QVariantMap() : QVariantMap{{u"options"_s, options}};
+    QVariantMap arguments = this->options();
+    if (!options.isEmpty()) arguments[u"options"_s] = options;
     return failure(callOnceKnown(object(device), "org.freedesktop.UDisks2.Filesystem", "Mount", {arguments}));
 }
 
@@ -132,7 +137,7 @@ UDisks::Failure UDisks::unmount(const QString& device) {
     const auto patience = std::min(deadline, std::chrono::steady_clock::now() + 2s);
     for (;;) {
         const auto answer =
-            callOnceKnown(object(device), "org.freedesktop.UDisks2.Filesystem", "Unmount", {QVariantMap()});
+            callOnceKnown(object(device), "org.freedesktop.UDisks2.Filesystem", "Unmount", {options()});
         if (!isBusy(answer) || std::chrono::steady_clock::now() > patience) return failure(answer);
         std::this_thread::sleep_for(10ms);
     }

@@ -16,6 +16,8 @@ public:
 
     explicit UDisks(Disks::Limit limit, Check whatChanged = {});
 
+    bool mayAskUser = true;  // for a password, to mount and unmount
+
     static LText stillInUse();
 
     Failure mount(const QString& device, const QString& options);  // "ro", separated by commas
@@ -39,6 +41,7 @@ public:
 
 private:
     Failure changed() const;
+    QVariantMap options() const;
     QDBusMessage call(const QString& object, const char* interface, const char* method,
                       const QVariantList& arguments);
     // UDisks2 learns of a new volume a little later than we may do.

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 #include <QFile>
 
 #include "Automation/AutomationController.h"
@@ -272,6 +274,36 @@ TEST_F(CardQueue, MountsADriveAnewThatCouldNotWrite) {
     const auto copy = DayClose::locate(record.copies.value(1), film.context->volumes->mountedVolumes());
     ASSERT_TRUE(copy);
     EXPECT_EQ(FileScanner().scan(*copy).sizes(), record.files);
+}
+
+// Its journal breaks while the copies are read back. The system tells nobody, and makes it read-only.
+TEST_F(CardQueue, ADriveThatGetsReadOnlyInTheCheckIsMountedWritableAgain) {
+    TestDrive card({.name = name("A"), .fileSystem = "exfat"});
+    TestProduction::shoot(card.path(), "A001C001_260301AB");
+    TestFiles::make(card.path(), {{"XDROOT/Large.BIN", 20'000'000}});
+    TestDrive whole({.name = "FILM_A"}), failing({.name = "FILM_B", .faulty = true});
+    queue.start(true);
+    const CardItemPtr item = this->card(name("A"));
+    ASSERT_TRUE(takesDrives(queue, item, {&whole, &failing}));
+    failing.faults().setSpeed(10'000'000);
+    queue.startNow(item);
+    ASSERT_TRUE(comesTo(item, Stage::verifying));
+    failing.faults().strike(Fault::Fail, Transfer::Write, QByteArray::fromHex("c03b3998"));  // of its journal
+    const auto somebodyWrites = [&](const char* name) {
+        QFile file(failing.path(name));
+        return file.open(QIODevice::WriteOnly) && fsync(file.handle()) == 0 ? 0 : errno;
+    };
+    EXPECT_EQ(somebodyWrites("one"), EIO);
+    EXPECT_EQ(somebodyWrites("two"), EROFS);
+    failing.faults().heal();
+
+    ASSERT_TRUE(comesTo(item, Stage::done));
+    EXPECT_NE(whyNotSafe(item), "");
+    ASSERT_TRUE(happens([&] { return item->state().stage != Stage::done; }));
+    ASSERT_TRUE(comesTo(item, Stage::done));
+    EXPECT_EQ(whyNotSafe(item), "");
+    const CardRecord record = item->state().result->record;
+    for (const VerifiedCopy& copy : record.copies) EXPECT_TRUE(copy.mhlFile) << copy.volumeName.toStdString();
 }
 
 TEST_F(CardQueue, AsksForADriveThatCannotBeMountedAnew) {

@@ -50,6 +50,9 @@ public:
         }
         return std::nullopt;
     }
+    Failure mountAnew(const QString& name, Limit limit) override {
+        return leavesOutService ? Disks::mountAnew(name, limit) : LinuxDisks::mountAnew(name, limit);
+    }
     Failure eject(const QString& mountPath, Limit limit, bool switchOff) override {
         return leavesOutService ? unmountAt(mountPath) : LinuxDisks::eject(mountPath, limit, switchOff);
     }

@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <errno.h>
+#include <fcntl.h>
 #include <sys/resource.h>
 
 #include "Files/RawIO.h"
+#include "Kit/Command.h"
 #include "Kit/TestDrive.h"
 #include "Platform/Disks.h"
 #include "Platform/Preferences.h"
@@ -38,6 +40,28 @@ TEST(FailedMounts, LastUntilTheDriveIsMountedAnew) {
     EXPECT_FALSE(hasFailed(drive));
     EXPECT_TRUE(Disks::current()->isMounted(drive.path(), {}));
     EXPECT_TRUE(Preferences::drivesFailedMounts.value().isEmpty());
+}
+
+// The system makes a file system read-only that it no longer trusts. So may people.
+TEST(FailedMounts, ADriveThatCanOnlyBeReadHasFailedIfItCouldBeWrittenTo) {
+    NEEDS_DISKS();
+    const struct {
+        const char* what;
+        bool readOnly, isCopiedTo, isMadeReadOnly, hasFailed;
+    } cases[] = {
+        {"mounted read-only", true, true, false, false},
+        {"nobody has copied to it", false, false, false, false},
+        {"somebody has made it read-only since", false, true, true, false},
+        {"the system has", false, true, false, true},
+    };
+    for (const auto& entry : cases) {
+        const TestDrive drive({.readOnly = entry.readOnly});
+        if (entry.isCopiedTo) FailedMounts::noteWritable(*Mounts::holding(drive.path()));
+        EXPECT_FALSE(hasFailed(drive)) << entry.what;
+        if (entry.isMadeReadOnly) runTool(u"mount"_s, {u"-o"_s, u"remount,ro"_s, drive.path()});
+        FailedMounts::note(RawIO::File(open(qPrintable(drive.path()), O_RDONLY)).fd(), EROFS);
+        EXPECT_EQ(hasFailed(drive), entry.hasFailed) << entry.what;
+    }
 }
 
 // In a process that has not asked yet: it gets no file for its watches.

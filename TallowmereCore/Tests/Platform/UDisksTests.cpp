@@ -95,6 +95,24 @@ TEST(UDisks, ErasesNoOtherDiskOfThatName) {
     }
 }
 
+TEST(UDisks, AsksForNoPasswordUnlessItMay) {
+    std::mutex lock;
+    QStringList silent;
+    FakeService service("org.freedesktop.UDisks2", [&](const QDBusMessage& call) {
+        const std::lock_guard guard(lock);
+        const auto options = qdbus_cast<QVariantMap>(call.arguments().value(0));
+        if (options.value("auth.no_user_interaction").toBool()) silent << call.member();
+        return call.createReply();
+    });
+    for (const bool mayAskUser : {true, false}) {
+        UDisks udisks(10s);
+        udisks.mayAskUser = mayAskUser;
+        udisks.unmount("sdb1");
+        udisks.mount("sdb1", "ro");
+    }
+    EXPECT_EQ(silent, (QStringList{"Unmount", "Mount"}));
+}
+
 TEST(UDisks, DoesNotWaitForAServiceThatIsStuck) {
     FakeService service("org.freedesktop.UDisks2", [](const QDBusMessage&) { return QDBusMessage(); });
     const auto start = std::chrono::steady_clock::now();

@@ -61,9 +61,8 @@ DriveRemounts::Outcome DriveRemounts::mountAnew(const QSet<QString>& inUse,
         const auto device = Mounts::device(mount);
         const auto disk = device ? disks->describe(*device) : std::nullopt;
         if (!disk || inUse.contains(mount.mountPoint) || DriveWriter::isOn(mount.mountPoint)) continue;
-        auto failure = disks->unmount(disk->name, remountPatience);
-        (void)FailedMounts::all();  // which may have to see that it is away
-        if (!failure) failure = disks->mount(disk->name, mount.readOnly, remountPatience);
+        // It was mounted writable, whatever the system has made of that since.
+        const auto failure = disks->mountAnew(disk->name, remountPatience);
         if (!failure || std::ranges::find(stuckBefore, disk->name, &DiskInfo::name) == stuckBefore.end())
             AppLog::write(u"drive “%1” could not write something; %2"_s.arg(
                 volumeNameOf(*disk),

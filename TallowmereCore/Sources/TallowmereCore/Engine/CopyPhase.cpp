@@ -120,6 +120,7 @@ void CopyPhase::prepareDestinations(bool isResumed) {
             try {
                 if (isTaken) throw TMError::io(u"open "_s + path, ENODEV);
                 const auto folder = std::make_shared<const HeldFolder>(VolumeFolder::make(path, volume));
+                if (mount) FailedMounts::noteWritable(*mount);
                 drive->device->signOfLife();  // asking for its id may have taken seconds
                 syncParents(path, mount ? mount->mountPoint : u"/"_s);
                 drive->device->signOfLife();
