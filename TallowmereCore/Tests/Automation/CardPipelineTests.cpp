@@ -529,6 +529,41 @@ TEST_F(CardPipelineTests, ACardThatGoesOnTellsWhichClipsCameLater) {
     TestClock::reset();
 }
 
+// It lost power while it was recording.
+TEST_F(CardPipelineTests, AClipThatTheCameraRestoredTakesThePlaceOfTheUnfinishedOne) {
+    NEEDS_DISKS();
+    film.leaveOutPDF();
+    for (const Camera::Model model : {Camera::Model::fx6, Camera::Model::fx3}) {
+        TestDrive card({.name = "A001"}), first({.name = "FIRST"}), second({.name = "SECOND"});
+        Camera camera(model, {.playable = true});
+        SCOPED_TRACE(camera.name());
+        const QString clip = camera.shoot(card.path(), 2).last();
+        const QByteArray whole = TestFiles::read(card.path(clip));
+        const auto leave = [&](const QByteArray& content) {
+            TestFiles::write(card.path(clip), content);
+            camera.insert(card.path());
+        };
+        leave(whole.first(whole.size() / 2));
+        const CardRecord cut = film.offload(card.path(), {first.path(), second.path()}).record;
+        EXPECT_TRUE(cut.awaitsRestoredClip());
+        EXPECT_FALSE(cut.safeToFormat());
+
+        leave(whole);
+        const CardRecord one = film.offload(card.path(), {first.path()}).record;
+        EXPECT_EQ(one.id, cut.id);
+        EXPECT_EQ(whyNotSafe(one), "only 1 of 2 copies verified") << "the other has only half of the clip";
+        const PipelineResult both = film.offload(card.path(), {first.path(), second.path()});
+        EXPECT_EQ(codes(both.issues), "");
+        EXPECT_EQ(whyNotSafe(both.record), "");
+        EXPECT_EQ(both.record.rollFolder, cut.rollFolder);
+        for (const VerifiedCopy& copy : both.record.copies) {
+            EXPECT_EQ(TestFiles::read(copy.rollPath + u'/' + clip), whole);
+            EXPECT_EQ(QDir(copy.rollPath + "/ascmhl/older/" + Paths::parent(clip)).count(), 3u);  // and . ..
+            EXPECT_EQ(OtherMHLTool::problems(copy.rollPath), QStringList());
+        }
+    }
+}
+
 // It lies beside the new ones on both drives, and is searched, copied and checked with them.
 TEST_F(CardPipelineTests, AClipThatTheCameraDeletedIsNotForgotten) {
     NEEDS_DISKS();

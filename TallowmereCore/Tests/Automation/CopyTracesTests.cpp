@@ -116,4 +116,25 @@ TEST(CopyTraces, KnowWhatACameraWritesAgain) {
                                        {"STATE", {{{"xxh64", "old STATE"}}, {{"xxh64", "newer"}}}}}));
 }
 
+TEST(CopyTraces, KnowWhichClipsACameraHasRestored) {
+    const auto copied = [](const QMap<QString, quint64>& clips) {
+        JobState job;
+        for (auto clip = clips.begin(); clip != clips.end(); ++clip) {
+            job.files << ScannedFile{.relativePath = clip.key(), .size = *clip};
+            job.sourceHashes[clip.key()]["xxh64"] = clip.key() + QString::number(*clip);
+        }
+        return job;
+    };
+    const JobState cut = copied({{"1.mov", 10}, {"2.mov", 3}, {"3.mov", 4}});
+    JobState next = copied({{"1.mov", 11}, {"2.mov", 20}, {"3.mov", 4}});
+    const Issue unfinished(Severity::warning, "incomplete-clip", {}, "2.mov", true);
+    const Issue still(Severity::warning, "incomplete-clip", {}, "3.mov", true);
+    next.olderVersions = CopyTraces::olderVersions({.issues = {unfinished, still}}, {cut}, next);
+    ASSERT_TRUE(next.olderVersions);
+    EXPECT_EQ(next.olderVersions->keys(), QStringList("2.mov"));
+    EXPECT_EQ(next.olderVersions->first(), (QList<QMap<QString, QString>>{{{"xxh64", "2.mov3"}}}));
+    // One of the drives was away.
+    EXPECT_EQ(CopyTraces::olderVersions({}, {cut, next}, next), next.olderVersions);
+}
+
 }  // namespace

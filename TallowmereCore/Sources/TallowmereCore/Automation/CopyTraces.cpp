@@ -44,6 +44,14 @@ QMap<QString, QString> badCopies(const QList<JobState>& jobs, const FolderPlace&
     return bad;
 }
 
+QMap<QString, quint64> sizesOf(const QSet<QString>& paths, const QList<ScannedFile>& files) {
+    QMap<QString, quint64> sizes;
+    if (paths.isEmpty()) return sizes;
+    for (const ScannedFile& file : files)
+        if (paths.contains(file.relativePath)) sizes[file.relativePath] = file.size;
+    return sizes;
+}
+
 using ReadBefore = QMap<QString, QSet<QString>>;  // checksums by path
 
 void note(const JobState& job, const DestinationState& destination, const ReadBefore& before,
@@ -123,11 +131,23 @@ std::optional<QMap<QString, QList<QMap<QString, QString>>>> CopyTraces::olderVer
         QList<QMap<QString, QString>>& versions = known[Text::composed(path)];
         if (!checksums.isEmpty() && !versions.contains(checksums)) versions << checksums;
     };
-    for (const JobState& job : jobs)
+    const QSet<QString> unfinished = record.unfinishedClips();
+    const QMap<QString, quint64> sizes = sizesOf(unfinished, next.files);
+    const auto isOlder = [&](const QString& path, const QMap<QString, quint64>& before) {
+        if (!MediaTypes::isFootage(path)) return true;
+        return sizes.contains(path) && before.contains(path) && sizes[path] != before[path];
+    };
+    for (const JobState& job : jobs) {
+        const QMap<QString, quint64> before = sizesOf(unfinished, job.files);
         for (auto file = job.sourceHashes.begin(); file != job.sourceHashes.end(); ++file)
-            if (!MediaTypes::ofFile(file.key()).isFootage()) add(file.key(), *file);
+            if (isOlder(file.key(), before)) add(file.key(), *file);
+        // A drive that was away then, or whose turn did not come, still has what that job was to replace.
+        const auto known = job.olderVersions.value_or(QMap<QString, QList<QMap<QString, QString>>>());
+        for (auto file = known.begin(); file != known.end(); ++file)
+            for (const QMap<QString, QString>& checksums : *file) add(file.key(), checksums);
+    }
     for (auto file = record.fileHashes.begin(); file != record.fileHashes.end(); ++file)
-        if (!MediaTypes::ofFile(file.key()).isFootage()) add(file.key(), {{rawValue(next.primary()), *file}});
+        if (isOlder(file.key(), record.files)) add(file.key(), {{rawValue(next.primary()), *file}});
 
     QMap<QString, QList<QMap<QString, QString>>> found;
     for (const ScannedFile& file : next.files)
