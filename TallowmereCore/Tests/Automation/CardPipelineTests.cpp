@@ -69,6 +69,16 @@ protected:
         film.shoot(card.path(), "A001C001_260301AB", 1);
         film.shoot(card.path(), "A001C002_260301AB", 2, 20);
     }
+
+    // The second of them, when it is read next.
+    void readWronglyOnce(TestDrive& card) {
+        const QByteArray clip = TestFiles::read(card.path("XDROOT/Clip/A001C002_260301AB.MXF"));
+        card.eject();
+        card.connect();
+        qsizetype place = clip.size() / 2;  // where the clip is like nothing else on the card
+        while (QSet<char>(clip.begin() + place, clip.begin() + place + 16).size() < 12) ++place;
+        card.faults().strike(Fault::Change, Transfer::Read, clip.mid(place, 16), 1);
+    }
 };
 
 TEST_F(CardPipelineTests, ADriveThatGoesAtAnyStageIsLeftOut) {
@@ -599,13 +609,8 @@ TEST_F(CardPipelineTests, AnotherReaderMendsWhatOneHasDeliveredWrongly) {
     TestDrive card({.name = "A001", .faulty = true}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
     const QStringList drives{driveA.path(), driveB.path()};
     shootTwoClips(card);
-    const QByteArray clip = TestFiles::read(card.path("XDROOT/Clip/A001C002_260301AB.MXF"));
     const PreparedCard prepared = film.prepare(card.path(), drives);
-    card.eject();
-    card.connect();
-    qsizetype place = clip.size() / 2;  // where the clip is like nothing else on the card
-    while (QSet<char>(clip.begin() + place, clip.begin() + place + 16).size() < 12) ++place;
-    card.faults().strike(Fault::Change, Transfer::Read, clip.mid(place, 16), 1);
+    readWronglyOnce(card);
     const CardRecord wrong = film.run(prepared).record;
     EXPECT_FALSE(wrong.safeToFormat());
     EXPECT_TRUE(wrong.copies.isEmpty());
@@ -624,6 +629,25 @@ TEST_F(CardPipelineTests, AnotherReaderMendsWhatOneHasDeliveredWrongly) {
     for (const Issue& issue : told.issues)
         film.context->history->acknowledge(told.id, issue.id, "Kim", currentDate());
     EXPECT_EQ(whyNotSafe(film.offload(card.path(), drives).record), "");
+}
+
+// It was stopped before the card was read again, so nobody knew.
+TEST_F(CardPipelineTests, AStoppedCopyGoesOnWhateverItsReaderHadDelivered) {
+    NEEDS_DISKS();
+    film.leaveOutPDF();
+    TestDrive card({.name = "A001", .faulty = true}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    const QStringList drives{driveA.path(), driveB.path()};
+    shootTwoClips(card);
+    const PreparedCard prepared = film.prepare(card.path(), drives);
+    readWronglyOnce(card);
+    film.run(prepared, {}, at(Stage::verifying, [](CardPipeline& run) { run.cancel->cancel(); }));
+    EXPECT_EQ(codes(film.offload(card.path(), drives).issues), "conflict");
+    const PipelineResult right = film.offload(card.path(), drives);
+    EXPECT_EQ(codes(right.issues), "own-copy-replaced");
+    EXPECT_EQ(whyNotSafe(right.record), "notices not yet acknowledged");
+    ASSERT_EQ(right.record.copies.size(), 2);
+    for (const VerifiedCopy& copy : right.record.copies)
+        EXPECT_EQ(QDir(copy.rollPath + "/ascmhl/older/XDROOT/Clip").entryList(QDir::Files).size(), 1);
 }
 
 // The camera's new index lies in the copies already, and no record or hash list knows it.

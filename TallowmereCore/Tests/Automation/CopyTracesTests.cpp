@@ -78,6 +78,10 @@ TEST(CopyTraces, FindOwnBadCopiesWhereverTheDriveIsMounted) {
 TEST(CopyTraces, KnowWhatAReaderHasDeliveredWrongly) {
     JobState later = read(job(2, Status::verified), "right", "wrong");
     later.destinations[0].files["clip"].ownWrite.reset();  // it lay there already
+    JobState readOnce = read(job(1, Status::copied), "wrong", {});
+    readOnce.secondReadHashes.clear();
+    JobState inTheWay = read(job(2, Status::conflict), "right", "right");
+    inTheWay.destinations[0].files["clip"] = {Status::conflict, "wrong"};
     const struct {
         const char* name;
         QList<JobState> jobs;
@@ -95,6 +99,11 @@ TEST(CopyTraces, KnowWhatAReaderHasDeliveredWrongly) {
         {"a good copy, and later a bad reader",
          {read(job(1, Status::verified), "right", "right"), later},
          ""},
+        {"read once, and otherwise later", {readOnce, inTheWay}, "wrong"},
+        {"read once, then twice, and otherwise later",
+         {readOnce, read(job(1, Status::verified), "wrong", "wrong"), inTheWay},
+         ""},
+        {"read twice, and otherwise later", {read(job(1, Status::verified), "wrong", "wrong"), inTheWay}, ""},
     };
     for (const auto& test : cases) {
         const auto found = CopyTraces::ownBadCopies(test.jobs, test.jobs[0].destinations);

@@ -44,6 +44,25 @@ QMap<QString, QString> badCopies(const QList<JobState>& jobs, const FolderPlace&
     return bad;
 }
 
+// What a stopped copy has written, and a later one has found in its way, with the checksums: the card gives
+// other data now, and nobody had read it again before.
+QMap<QString, QString> readOtherwise(const QList<JobState>& jobs) {
+    QMap<QString, QString> readOnce, found;
+    for (const JobState& job : jobs)
+        for (const DestinationState& drive : job.destinations)
+            for (auto file = drive.files.begin(); file != drive.files.end(); ++file) {
+                const QString& path = file.key();
+                const QString again = job.secondReadHashes.value(path);
+                if (file->status == DestFileStatus::conflict && file->verifiedHash == readOnce.value(path))
+                    found[path] = *file->verifiedHash;
+                else if (again.isEmpty() && file->ownWrite.value_or(false))
+                    readOnce[path] = job.sourceHash(path).value_or(QString());
+                else if (again == readOnce.value(path))
+                    readOnce.remove(path);
+            }
+    return found;
+}
+
 QMap<QString, quint64> sizesOf(const QSet<QString>& paths, const QList<ScannedFile>& files) {
     QMap<QString, quint64> sizes;
     if (paths.isEmpty()) return sizes;
@@ -99,9 +118,12 @@ VerifiedCopy CopyTraces::verifiedCopy(const DestinationState& destination, const
 std::optional<QMap<QString, QMap<QString, QString>>> CopyTraces::ownBadCopies(
     const QList<JobState>& jobs, const QList<DestinationState>& destinations) {
     QMap<QString, QMap<QString, QString>> found;
-    for (const DestinationState& destination : destinations)
-        if (const auto bad = badCopies(jobs, placeOf(destination)); !bad.isEmpty())
-            found[destination.rootPath] = bad;
+    const QMap<QString, QString> otherwise = readOtherwise(jobs);
+    for (const DestinationState& destination : destinations) {
+        QMap<QString, QString> bad = otherwise;
+        bad.insert(badCopies(jobs, placeOf(destination)));
+        if (!bad.isEmpty()) found[destination.rootPath] = bad;
+    }
     return found.isEmpty() ? std::nullopt : std::optional(found);
 }
 
@@ -113,6 +135,9 @@ std::optional<QMap<QString, QList<QString>>> CopyTraces::doubtful(const QList<Jo
             for (const QString& checksum : *file)
                 if (!found[file.key()].contains(checksum)) found[file.key()] << checksum;
     }
+    const QMap<QString, QString> otherwise = readOtherwise(jobs);
+    for (auto file = otherwise.begin(); file != otherwise.end(); ++file)
+        if (!found[file.key()].contains(*file)) found[file.key()] << *file;
     return found.isEmpty() ? std::nullopt : std::optional(found);
 }
 
