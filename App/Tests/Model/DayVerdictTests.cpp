@@ -222,10 +222,14 @@ TEST_F(DayVerdictTests, ACardThatIsInsertedAgainIsJudgedByItsCopies) {
 TEST_F(DayVerdictTests, AClipThatTheCameraHasToRestoreIsOnlyAReasonNotToFormat) {
     for (const IssueCode code : {IssueCode("incomplete-clip"), IssueCode("zero-byte")}) {
         CardRecord& card = *day.cards.last().record;
-        card.issues = {Issue(Severity::warning, code, {}, {}, true)};
+        card.issues = {Issue(Severity::warning, code, {}, "C7.MP4", true),
+                       Issue(Severity::error, "clip-defective", {}, "C7.MP4")};
         day.cards.last().standing = standingOf(card);
         expect("two good copies", CardVisualState::warning, "Tag gesichert. Noch nicht formatieren: A002",
                "Day backed up. Do not format yet: A002");
+        EXPECT_FALSE(card.safeToFormat());
+        card.issues << Issue(Severity::error, "clip-defective", {}, "C6.MP4");
+        EXPECT_FALSE(card.awaitsRestoredClip()) << "no camera mends another clip";
     }
 }
 

@@ -69,6 +69,16 @@ protected:
         film.shoot(card.path(), "A001C001_260301AB", 1);
         film.shoot(card.path(), "A001C002_260301AB", 2, 20);
     }
+
+    // The second of them, when it is read next.
+    void readWronglyOnce(TestDrive& card) {
+        const QByteArray clip = TestFiles::read(card.path("XDROOT/Clip/A001C002_260301AB.MXF"));
+        card.eject();
+        card.connect();
+        qsizetype place = clip.size() / 2;  // where the clip is like nothing else on the card
+        while (QSet<char>(clip.begin() + place, clip.begin() + place + 16).size() < 12) ++place;
+        card.faults().strike(Fault::Change, Transfer::Read, clip.mid(place, 16), 1);
+    }
 };
 
 TEST_F(CardPipelineTests, ADriveThatGoesAtAnyStageIsLeftOut) {
@@ -529,6 +539,41 @@ TEST_F(CardPipelineTests, ACardThatGoesOnTellsWhichClipsCameLater) {
     TestClock::reset();
 }
 
+// It lost power while it was recording.
+TEST_F(CardPipelineTests, AClipThatTheCameraRestoredTakesThePlaceOfTheUnfinishedOne) {
+    NEEDS_DISKS();
+    film.leaveOutPDF();
+    for (const Camera::Model model : {Camera::Model::fx6, Camera::Model::fx3}) {
+        TestDrive card({.name = "A001"}), first({.name = "FIRST"}), second({.name = "SECOND"});
+        Camera camera(model, {.playable = true});
+        SCOPED_TRACE(camera.name());
+        const QString clip = camera.shoot(card.path(), 2).last();
+        const QByteArray whole = TestFiles::read(card.path(clip));
+        const auto leave = [&](const QByteArray& content) {
+            TestFiles::write(card.path(clip), content);
+            camera.insert(card.path());
+        };
+        leave(whole.first(whole.size() / 2));
+        const CardRecord cut = film.offload(card.path(), {first.path(), second.path()}).record;
+        EXPECT_TRUE(cut.awaitsRestoredClip());
+        EXPECT_FALSE(cut.safeToFormat());
+
+        leave(whole);
+        const CardRecord one = film.offload(card.path(), {first.path()}).record;
+        EXPECT_EQ(one.id, cut.id);
+        EXPECT_EQ(whyNotSafe(one), "only 1 of 2 copies verified") << "the other has only half of the clip";
+        const PipelineResult both = film.offload(card.path(), {first.path(), second.path()});
+        EXPECT_EQ(codes(both.issues), "");
+        EXPECT_EQ(whyNotSafe(both.record), "");
+        EXPECT_EQ(both.record.rollFolder, cut.rollFolder);
+        for (const VerifiedCopy& copy : both.record.copies) {
+            EXPECT_EQ(TestFiles::read(copy.rollPath + u'/' + clip), whole);
+            EXPECT_EQ(QDir(copy.rollPath + "/ascmhl/older/" + Paths::parent(clip)).count(), 3u);  // and . ..
+            EXPECT_EQ(OtherMHLTool::problems(copy.rollPath), QStringList());
+        }
+    }
+}
+
 // It lies beside the new ones on both drives, and is searched, copied and checked with them.
 TEST_F(CardPipelineTests, AClipThatTheCameraDeletedIsNotForgotten) {
     NEEDS_DISKS();
@@ -564,13 +609,8 @@ TEST_F(CardPipelineTests, AnotherReaderMendsWhatOneHasDeliveredWrongly) {
     TestDrive card({.name = "A001", .faulty = true}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
     const QStringList drives{driveA.path(), driveB.path()};
     shootTwoClips(card);
-    const QByteArray clip = TestFiles::read(card.path("XDROOT/Clip/A001C002_260301AB.MXF"));
     const PreparedCard prepared = film.prepare(card.path(), drives);
-    card.eject();
-    card.connect();
-    qsizetype place = clip.size() / 2;  // where the clip is like nothing else on the card
-    while (QSet<char>(clip.begin() + place, clip.begin() + place + 16).size() < 12) ++place;
-    card.faults().strike(Fault::Change, Transfer::Read, clip.mid(place, 16), 1);
+    readWronglyOnce(card);
     const CardRecord wrong = film.run(prepared).record;
     EXPECT_FALSE(wrong.safeToFormat());
     EXPECT_TRUE(wrong.copies.isEmpty());
@@ -589,6 +629,25 @@ TEST_F(CardPipelineTests, AnotherReaderMendsWhatOneHasDeliveredWrongly) {
     for (const Issue& issue : told.issues)
         film.context->history->acknowledge(told.id, issue.id, "Kim", currentDate());
     EXPECT_EQ(whyNotSafe(film.offload(card.path(), drives).record), "");
+}
+
+// It was stopped before the card was read again, so nobody knew.
+TEST_F(CardPipelineTests, AStoppedCopyGoesOnWhateverItsReaderHadDelivered) {
+    NEEDS_DISKS();
+    film.leaveOutPDF();
+    TestDrive card({.name = "A001", .faulty = true}), driveA({.name = "FILM_A"}), driveB({.name = "FILM_B"});
+    const QStringList drives{driveA.path(), driveB.path()};
+    shootTwoClips(card);
+    const PreparedCard prepared = film.prepare(card.path(), drives);
+    readWronglyOnce(card);
+    film.run(prepared, {}, at(Stage::verifying, [](CardPipeline& run) { run.cancel->cancel(); }));
+    EXPECT_EQ(codes(film.offload(card.path(), drives).issues), "conflict");
+    const PipelineResult right = film.offload(card.path(), drives);
+    EXPECT_EQ(codes(right.issues), "own-copy-replaced");
+    EXPECT_EQ(whyNotSafe(right.record), "notices not yet acknowledged");
+    ASSERT_EQ(right.record.copies.size(), 2);
+    for (const VerifiedCopy& copy : right.record.copies)
+        EXPECT_EQ(QDir(copy.rollPath + "/ascmhl/older/XDROOT/Clip").entryList(QDir::Files).size(), 1);
 }
 
 // The camera's new index lies in the copies already, and no record or hash list knows it.

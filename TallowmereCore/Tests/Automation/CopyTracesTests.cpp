@@ -78,6 +78,10 @@ TEST(CopyTraces, FindOwnBadCopiesWhereverTheDriveIsMounted) {
 TEST(CopyTraces, KnowWhatAReaderHasDeliveredWrongly) {
     JobState later = read(job(2, Status::verified), "right", "wrong");
     later.destinations[0].files["clip"].ownWrite.reset();  // it lay there already
+    JobState readOnce = read(job(1, Status::copied), "wrong", {});
+    readOnce.secondReadHashes.clear();
+    JobState inTheWay = read(job(2, Status::conflict), "right", "right");
+    inTheWay.destinations[0].files["clip"] = {Status::conflict, "wrong"};
     const struct {
         const char* name;
         QList<JobState> jobs;
@@ -95,6 +99,11 @@ TEST(CopyTraces, KnowWhatAReaderHasDeliveredWrongly) {
         {"a good copy, and later a bad reader",
          {read(job(1, Status::verified), "right", "right"), later},
          ""},
+        {"read once, and otherwise later", {readOnce, inTheWay}, "wrong"},
+        {"read once, then twice, and otherwise later",
+         {readOnce, read(job(1, Status::verified), "wrong", "wrong"), inTheWay},
+         ""},
+        {"read twice, and otherwise later", {read(job(1, Status::verified), "wrong", "wrong"), inTheWay}, ""},
     };
     for (const auto& test : cases) {
         const auto found = CopyTraces::ownBadCopies(test.jobs, test.jobs[0].destinations);
@@ -114,6 +123,27 @@ TEST(CopyTraces, KnowWhatACameraWritesAgain) {
     EXPECT_EQ(versions,
               (QMap<QString, Versions>{{"MEDIAPRO.XML", {{{"xxh64", "old MEDIAPRO.XML"}}}},
                                        {"STATE", {{{"xxh64", "old STATE"}}, {{"xxh64", "newer"}}}}}));
+}
+
+TEST(CopyTraces, KnowWhichClipsACameraHasRestored) {
+    const auto copied = [](const QMap<QString, quint64>& clips) {
+        JobState job;
+        for (auto clip = clips.begin(); clip != clips.end(); ++clip) {
+            job.files << ScannedFile{.relativePath = clip.key(), .size = *clip};
+            job.sourceHashes[clip.key()]["xxh64"] = clip.key() + QString::number(*clip);
+        }
+        return job;
+    };
+    const JobState cut = copied({{"1.mov", 10}, {"2.mov", 3}, {"3.mov", 4}});
+    JobState next = copied({{"1.mov", 11}, {"2.mov", 20}, {"3.mov", 4}});
+    const Issue unfinished(Severity::warning, "incomplete-clip", {}, "2.mov", true);
+    const Issue still(Severity::warning, "incomplete-clip", {}, "3.mov", true);
+    next.olderVersions = CopyTraces::olderVersions({.issues = {unfinished, still}}, {cut}, next);
+    ASSERT_TRUE(next.olderVersions);
+    EXPECT_EQ(next.olderVersions->keys(), QStringList("2.mov"));
+    EXPECT_EQ(next.olderVersions->first(), (QList<QMap<QString, QString>>{{{"xxh64", "2.mov3"}}}));
+    // One of the drives was away.
+    EXPECT_EQ(CopyTraces::olderVersions({}, {cut, next}, next), next.olderVersions);
 }
 
 }  // namespace

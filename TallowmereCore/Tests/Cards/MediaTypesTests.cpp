@@ -18,4 +18,19 @@ TEST(MediaTypes, KnowsAFileByItsExtension) {
         EXPECT_EQ(MediaTypes::ofFile(QString(path)).is(MediaUse::cardClip), isClip) << path;
 }
 
+TEST(MediaTypes, KnowWhatLiesOnAnEmptyCard) {
+    const std::pair<QMap<QString, quint64>, bool> cases[] = {
+        {{}, true},
+        {{{"M4ROOT/MEDIAPRO.XML", 900}, {"M4ROOT/STATUS.BIN", 40}}, true},
+        {{{"M4ROOT/STATUS.BIN", 30'000'000}}, false},
+        {{{"M4ROOT/CLIP/C0001.MP4", 900}}, false},
+        // Windows writes there as soon as it sees a card.
+        {{{"System Volume Information/IndexerVolumeGuid", 76}, {"System Volume Information/a.dat", 12}},
+         true},
+        {{{"System Volume Information/a.dat", 12}, {"C0001.MP4", 900}}, false},
+    };
+    for (const auto& [files, isEmpty] : cases)
+        EXPECT_EQ(MediaTypes::areOfEmptyCard(files), isEmpty) << qPrintable(files.keys().join(u' '));
+}
+
 }  // namespace

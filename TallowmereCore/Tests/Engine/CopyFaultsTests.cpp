@@ -229,7 +229,9 @@ TEST_F(CopyFaults, APulledCardHasNotChanged) {
     EXPECT_EQ(job.phase, JobPhase::failed);
     EXPECT_TRUE(job.isResumable());
     EXPECT_EQ(job.issues[0].code, "source-read");
-    EXPECT_TRUE(job.issues[0].message.en.contains("Was it pulled out?")) << "the cause comes first";
+    EXPECT_TRUE(
+        job.issues[0].message.en.startsWith("“A001” could no longer be read at the end. Was it pulled"))
+        << "the cause comes first";
     EXPECT_EQ(leftOvers(first->path()), "");
 
     afterBlockRead = nullptr;

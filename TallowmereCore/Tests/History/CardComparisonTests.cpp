@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "History/FileDates.h"
+#include "Support/IssueCode.h"
 
 namespace {
 
@@ -95,6 +96,17 @@ TEST(CardComparison, TellsWhetherItIsStillTheSameCard) {
             for (const ScannedFile& file : found.toCompare) toCompare << file.relativePath;
             EXPECT_EQ(toCompare, test.toCompare);
         }
+
+    // The camera has restored a clip that it could not end.
+    record.issues = {Issue(Severity::warning, "incomplete-clip", {}, "A/2.mov", true)};
+    const auto restored = CardComparison::of(record, scan({{"A/1.mov", 50, noon}, {"A/2.mov", 41, noon}}));
+    EXPECT_EQ(restored.answer, Answer::same);
+    EXPECT_FALSE(restored.holdsNothingNew);
+    EXPECT_EQ(CardComparison::of(record, scan({{"A/2.mov", 41, noon}})).answer, Answer::another)
+        << "nothing else tells whose card it is";
+    EXPECT_EQ(CardComparison::of(record, scan({{"A/1.mov", 51, noon}, {"A/2.mov", 41, noon}})).answer,
+              Answer::another);
+    record.issues.clear();
 
     // A clip was deleted before the last copy began, and its name is used again.
     record.startedFiles = {{"A/1.mov", 50}};

@@ -44,6 +44,33 @@ QMap<QString, QString> badCopies(const QList<JobState>& jobs, const FolderPlace&
     return bad;
 }
 
+// What a stopped copy has written, and a later one has found in its way, with the checksums: the card gives
+// other data now, and nobody had read it again before.
+QMap<QString, QString> readOtherwise(const QList<JobState>& jobs) {
+    QMap<QString, QString> readOnce, found;
+    for (const JobState& job : jobs)
+        for (const DestinationState& drive : job.destinations)
+            for (auto file = drive.files.begin(); file != drive.files.end(); ++file) {
+                const QString& path = file.key();
+                const QString again = job.secondReadHashes.value(path);
+                if (file->status == DestFileStatus::conflict && file->verifiedHash == readOnce.value(path))
+                    found[path] = *file->verifiedHash;
+                else if (again.isEmpty() && file->ownWrite.value_or(false))
+                    readOnce[path] = job.sourceHash(path).value_or(QString());
+                else if (again == readOnce.value(path))
+                    readOnce.remove(path);
+            }
+    return found;
+}
+
+QMap<QString, quint64> sizesOf(const QSet<QString>& paths, const QList<ScannedFile>& files) {
+    QMap<QString, quint64> sizes;
+    if (paths.isEmpty()) return sizes;
+    for (const ScannedFile& file : files)
+        if (paths.contains(file.relativePath)) sizes[file.relativePath] = file.size;
+    return sizes;
+}
+
 using ReadBefore = QMap<QString, QSet<QString>>;  // checksums by path
 
 void note(const JobState& job, const DestinationState& destination, const ReadBefore& before,
@@ -91,9 +118,12 @@ VerifiedCopy CopyTraces::verifiedCopy(const DestinationState& destination, const
 std::optional<QMap<QString, QMap<QString, QString>>> CopyTraces::ownBadCopies(
     const QList<JobState>& jobs, const QList<DestinationState>& destinations) {
     QMap<QString, QMap<QString, QString>> found;
-    for (const DestinationState& destination : destinations)
-        if (const auto bad = badCopies(jobs, placeOf(destination)); !bad.isEmpty())
-            found[destination.rootPath] = bad;
+    const QMap<QString, QString> otherwise = readOtherwise(jobs);
+    for (const DestinationState& destination : destinations) {
+        QMap<QString, QString> bad = otherwise;
+        bad.insert(badCopies(jobs, placeOf(destination)));
+        if (!bad.isEmpty()) found[destination.rootPath] = bad;
+    }
     return found.isEmpty() ? std::nullopt : std::optional(found);
 }
 
@@ -105,6 +135,9 @@ std::optional<QMap<QString, QList<QString>>> CopyTraces::doubtful(const QList<Jo
             for (const QString& checksum : *file)
                 if (!found[file.key()].contains(checksum)) found[file.key()] << checksum;
     }
+    const QMap<QString, QString> otherwise = readOtherwise(jobs);
+    for (auto file = otherwise.begin(); file != otherwise.end(); ++file)
+        if (!found[file.key()].contains(*file)) found[file.key()] << *file;
     return found.isEmpty() ? std::nullopt : std::optional(found);
 }
 
@@ -123,11 +156,23 @@ std::optional<QMap<QString, QList<QMap<QString, QString>>>> CopyTraces::olderVer
         QList<QMap<QString, QString>>& versions = known[Text::composed(path)];
         if (!checksums.isEmpty() && !versions.contains(checksums)) versions << checksums;
     };
-    for (const JobState& job : jobs)
+    const QSet<QString> unfinished = record.unfinishedClips();
+    const QMap<QString, quint64> sizes = sizesOf(unfinished, next.files);
+    const auto isOlder = [&](const QString& path, const QMap<QString, quint64>& before) {
+        if (!MediaTypes::isFootage(path)) return true;
+        return sizes.contains(path) && before.contains(path) && sizes[path] != before[path];
+    };
+    for (const JobState& job : jobs) {
+        const QMap<QString, quint64> before = sizesOf(unfinished, job.files);
         for (auto file = job.sourceHashes.begin(); file != job.sourceHashes.end(); ++file)
-            if (!MediaTypes::ofFile(file.key()).isFootage()) add(file.key(), *file);
+            if (isOlder(file.key(), before)) add(file.key(), *file);
+        // A drive that was away then, or whose turn did not come, still has what that job was to replace.
+        const auto known = job.olderVersions.value_or(QMap<QString, QList<QMap<QString, QString>>>());
+        for (auto file = known.begin(); file != known.end(); ++file)
+            for (const QMap<QString, QString>& checksums : *file) add(file.key(), checksums);
+    }
     for (auto file = record.fileHashes.begin(); file != record.fileHashes.end(); ++file)
-        if (!MediaTypes::ofFile(file.key()).isFootage()) add(file.key(), {{rawValue(next.primary()), *file}});
+        if (isOlder(file.key(), record.files)) add(file.key(), {{rawValue(next.primary()), *file}});
 
     QMap<QString, QList<QMap<QString, QString>>> found;
     for (const ScannedFile& file : next.files)

@@ -20,8 +20,9 @@ std::optional<QMap<QString, QList<QString>>> doubtful(const QList<JobState>& job
 // The jobs that are still stored, in the order in which they ran.
 QList<JobState> jobs(const CardRecord& record, const JobStore& store);
 
-// Cameras write their index and state files again. What the card had there before is ours to replace, as
-// JobState::olderVersions for the next job. Clips, photos and sound are never among them.
+// Cameras write their index and state files again, and restore clips that they could not end. What the card
+// had there before is ours to replace, as JobState::olderVersions for the next job. No other clips, photos
+// and sound are among them.
 std::optional<QMap<QString, QList<QMap<QString, QString>>>> olderVersions(const CardRecord& record,
                                                                           const QList<JobState>& jobs,
                                                                           const JobState& next);

@@ -157,6 +157,7 @@ QSet<QString> MediaTypes::extensions(MediaUse use) {
 bool MediaTypes::areOfEmptyCard(const QMap<QString, quint64>& files) {
     quint64 bytes = 0;
     for (auto file = files.begin(); file != files.end(); ++file) {
+        if (file.key().startsWith(u"System Volume Information/"_s)) continue;  // Windows has looked at it
         bytes += *file;
         if (!ofFile(file.key()).is(MediaUse::noContent) || bytes >= mostSystemFiles) return false;
     }

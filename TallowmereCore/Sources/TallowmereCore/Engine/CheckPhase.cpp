@@ -324,12 +324,15 @@ bool CheckPhase::cardIsUnchanged() {
 
 // It explains all that could not be read before, so it is what people read first.
 void CheckPhase::cardGone() {
+    // A further copy reads from a folder on a drive.
+    const auto& mount = context->card->mount;
+    const bool isOnDrive = mount && Mounts::isExternal(mount->mountPoint);
     recorder.raise(
         Severity::error, "source-read",
         text(
             "„%1“ war am Ende nicht mehr lesbar. Wurde die Karte abgezogen? Bitte wieder einstecken und die Kopie fortsetzen.",
             "“%1” could no longer be read at the end. Was it pulled out? Insert it again and resume the copy.",
-            job.sourceRoot));
+            Paths::name(isOnDrive ? mount->mountPoint : job.sourceRoot)));
     job.issues.move(job.issues.size() - 1, 0);
 }
 

@@ -48,6 +48,7 @@ CardComparison CardComparison::of(const CardRecord& record, const ScanResult& ca
         dates.insert(FileDates::of(*record.startedFiles, record.startedDates));
     }
     const bool footageTells = hasFootage(before);
+    const QSet<QString> unfinished = record.unfinishedClips();
 
     CardComparison result{.holdsNothingNew = card.unreadable.isEmpty()};
     QList<ScannedFile> shared, moved;
@@ -62,8 +63,8 @@ CardComparison CardComparison::of(const CardRecord& record, const ScanResult& ca
             if (!isWrittenAgain(*size, file.size)) result.holdsNothingNew = false;
             continue;
         }
-        // An empty clip tells nothing, and the camera may have restored it since.
-        if (footageTells && *size == 0 && file.size > 0) {
+        // The camera may have restored a clip since. An empty one tells nothing anyway.
+        if (footageTells && file.size != *size && (*size == 0 || unfinished.contains(file.relativePath))) {
             result.holdsNothingNew = false;
             continue;
         }

@@ -11,6 +11,10 @@ bool blocks(const Issue& issue) {
     return CardRecord::blockingCodes().contains(issue.code);
 }
 
+bool saysUnfinished(const Issue& issue) {
+    return issue.is("incomplete-clip") || issue.is("zero-byte");
+}
+
 template <class Counts>
 qsizetype drivesWith(const QList<VerifiedCopy>& copies, Counts counts) {
     QStringList identities;
@@ -94,10 +98,19 @@ bool CardRecord::needsItsCard() const {
     return status != CardStatus::verified || drives == 0 || isOpenOn(drives + 1);
 }
 
+QSet<QString> CardRecord::unfinishedClips() const {
+    QSet<QString> clips;
+    for (const Issue& issue : issues)
+        if (issue.path && saysUnfinished(issue)) clips << *issue.path;
+    return clips;
+}
+
 bool CardRecord::awaitsRestoredClip() const {
     CardRecord restored = *this;
-    const auto isOfClip = [](const Issue& issue) {
-        return issue.is("incomplete-clip") || issue.is("zero-byte");
+    // That such a clip can't be played is no other problem.
+    const auto isOfClip = [clips = unfinishedClips()](const Issue& issue) {
+        return saysUnfinished(issue) ||
+               (issue.is("clip-defective") && issue.path && clips.contains(*issue.path));
     };
     return restored.issues.removeIf(isOfClip) > 0 && !restored.isOpen();
 }

@@ -146,6 +146,8 @@ struct CardRecord {
     // Nothing but the card itself helps: a further copy from drive to drive would not mend it, and it was
     // never backed up.
     bool needsItsCard() const;
+    // Those that the camera could not end. Once it has restored them, they have another size.
+    QSet<QString> unfinishedClips() const;
     // All of it lies on two drives, but the camera has to restore a clip.
     bool awaitsRestoredClip() const;
     // Somebody knows that it is open. What the history says of it stays the same.
