@@ -141,12 +141,15 @@ bool CardStandings::speaksAgainst(const CardSight& sight, const CardRecord& reco
     if (!sight.isOf(record.cardVolumeUUID, record.cardName)) return false;
     if (CardComparison::shareClip(listing(sight), listing(record))) return true;
     if (sight.isRead) return false;
-    // Without a volume UUID, it may as well have been another card. One that was copied later surely was.
-    if (!sight.volumeUUID && sight.isTakenOff() && (sight.isUnknown() || record.createdAt > sight.seenAt))
+    // Without a volume UUID, it may as well have been another card. One that was copied since surely was.
+    const auto isSince = [&](const VerifiedCopy& copy) { return copy.verifiedAt > sight.seenAt; };
+    if (!sight.volumeUUID && sight.isTakenOff() &&
+        (sight.isUnknown() || std::ranges::any_of(record.copies, isSince)))
         return false;
     // What nobody could read is taken for what was last known to be on the card.
     return sight.isInserted() || std::ranges::none_of(laterRecords(record), [&](const CardRecord& later) {
-               return !CardComparison::shareClip(listing(later), listing(record));
+               return later.createdAt < sight.seenAt &&
+                      !CardComparison::shareClip(listing(later), listing(record));
            });
 }
 
@@ -202,7 +205,11 @@ std::optional<CardRecord> CardStandings::recordOf(const CardSight& sight) const 
 }
 
 bool CardStandings::isInReader(const CardSight& sight) const {
-    return sight.isInserted() || board.leftOut(sight.id);
+    const auto mayBeIt = [&](const CardSight& other) {
+        return other.isInserted() && !other.isRead && other.isOf(sight.volumeUUID, sight.name);
+    };
+    return sight.isInserted() || board.leftOut(sight.id) ||
+           std::ranges::any_of(board.context->history->seen.cards(), mayBeIt);
 }
 
 bool CardStandings::isBeingRead(const CardSight& sight) const {

@@ -39,7 +39,9 @@ public:
     std::optional<CardRecord> recordOf(const CardItemPtr& card) const;
     // The last one that knows a clip of what was seen. It is named with that one.
     std::optional<CardRecord> recordOf(const CardSight& sight) const;
-    bool isInReader(const CardSight& sight) const;  // also one that somebody has left out
+    // Its card is there, or one that may be it: nobody has read that yet. Also one that somebody has left
+    // out.
+    bool isInReader(const CardSight& sight) const;
     // It was pulled, and may be the card that is read just now.
     bool isBeingRead(const CardSight& sight) const;
 
