@@ -563,7 +563,8 @@ TEST_F(CardPipelineTests, AClipThatTheCameraRestoredTakesThePlaceOfTheUnfinished
         EXPECT_EQ(one.id, cut.id);
         EXPECT_EQ(whyNotSafe(one), "only 1 of 2 copies verified") << "the other has only half of the clip";
         const PipelineResult both = film.offload(card.path(), {first.path(), second.path()});
-        EXPECT_EQ(codes(both.issues), "");
+        ASSERT_EQ(codes(both.issues), "own-copy-replaced");
+        EXPECT_TRUE(both.issues.first().message.en.contains("The earlier version is still on “SECOND”"));
         EXPECT_EQ(whyNotSafe(both.record), "");
         EXPECT_EQ(both.record.rollFolder, cut.rollFolder);
         for (const VerifiedCopy& copy : both.record.copies) {

@@ -81,12 +81,16 @@ TEST_F(EditHandoverTest, LeadsToTheClipsWithProxiesAndReports) {
 
     // Again: reports and a proxy that was made again are replaced, one that cannot be copied is told.
     TestFiles::write(*day.dayReport, "new");
-    TestFiles::write(folder.path("proxies/A001C001.mov"), "of the whole clip");
+    const QString proxy = folder.path("proxies/A001C001.mov");
+    TestFiles::write(proxy, "of the whole clip");
+    TestFiles::setModified(proxy, currentDate() + std::chrono::hours(1));
     QFile::link(*day.dayReport, folder.path("proxies/A001C002.mov"));  // links are not followed
     TestFiles::make(folder.path("proxies"), {{"A001C003.mov", 5}});
     result = make();
     EXPECT_EQ(text(result, "Tagesbericht.pdf"), "new");
     EXPECT_EQ(text(result, "Proxys/A001/A001C001.mov"), "of the whole clip");
+    TestFiles::write(proxy, "the same");
+    EXPECT_EQ(text(make(), "Proxys/A001/A001C001.mov"), "of the whole clip") << "editors may have changed it";
     EXPECT_EQ(result.proxies, 2);
     EXPECT_EQ(result.missingProxies, 2);
 }

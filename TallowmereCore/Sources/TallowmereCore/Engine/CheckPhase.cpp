@@ -1,5 +1,6 @@
 #include "Engine/CheckPhase.h"
 
+#include "Cards/MediaTypes.h"
 #include "Files/SetAside.h"
 #include "Scan/FileScanner.h"
 #include "Support/IssueCode.h"
@@ -14,6 +15,18 @@ QMap<QString, QString> doubtfulCopies(const JobState& job) {
     for (auto file = doubtful.begin(); file != doubtful.end(); ++file)
         for (const QString& checksum : *file) copies[SetAside::placeOf(file.key(), checksum)] = file.key();
     return copies;
+}
+
+// The same of clips that were unfinished, and of which the card has another version now.
+QMap<QString, QString> unfinishedClips(const JobState& job) {
+    QMap<QString, QString> clips;
+    const auto versions = job.olderVersions.value_or(QMap<QString, QList<QMap<QString, QString>>>());
+    for (auto file = versions.begin(); file != versions.end(); ++file)
+        for (const QMap<QString, QString>& checksums : *file)
+            for (const QString& checksum : checksums)
+                if (MediaTypes::isFootage(file.key()))
+                    clips[SetAside::placeOf(file.key(), checksum)] = file.key();
+    return clips;
 }
 
 }  // namespace
@@ -342,7 +355,7 @@ bool CheckPhase::copiesAreComplete() {
         QList<QString> wrong;  // missing, or of another size
         QList<QString> kept;   // the places of earlier copies that may be the true ones
     };
-    const QMap<QString, QString> doubtful = doubtfulCopies(job);
+    const QMap<QString, QString> doubtful = doubtfulCopies(job), unfinished = unfinishedClips(job);
     std::vector<std::pair<qsizetype, std::future<Look>>> looks;
     bool complete = true;
     for (qsizetype i = 0; i < job.destinations.size(); ++i) {
@@ -351,21 +364,21 @@ bool CheckPhase::copiesAreComplete() {
             complete = false;
             continue;
         }
-        looks.emplace_back(
-            i, conductor.send(drive, [context = context, drive, files = job.files, places = doubtful.keys()] {
-                const Device::Use use(*drive->device);
-                Look look;
-                for (const ScannedFile& file : files) {
-                    if (context->isCancelled()) break;
-                    const auto status = drive->folder->stat(file.relativePath);
-                    if (!status || quint64(status->st_size) != file.size) look.wrong << file.relativePath;
-                    drive->device->signOfLife();
-                }
-                for (const QString& place : places)
-                    if (drive->folder->stat(place)) look.kept << place;
-                look.isPresent = drive->isPresent() && !drive->hasFailed();
-                return look;
-            }));
+        looks.emplace_back(i, conductor.send(drive, [context = context, drive, files = job.files,
+                                                     places = doubtful.keys() + unfinished.keys()] {
+            const Device::Use use(*drive->device);
+            Look look;
+            for (const ScannedFile& file : files) {
+                if (context->isCancelled()) break;
+                const auto status = drive->folder->stat(file.relativePath);
+                if (!status || quint64(status->st_size) != file.size) look.wrong << file.relativePath;
+                drive->device->signOfLife();
+            }
+            for (const QString& place : places)
+                if (drive->folder->stat(place)) look.kept << place;
+            look.isPresent = drive->isPresent() && !drive->hasFailed();
+            return look;
+        }));
     }
     QMap<QString, QStringList> keptOn;  // the drives, by place
     for (auto& [destination, future] : looks) {
@@ -378,12 +391,18 @@ bool CheckPhase::copiesAreComplete() {
         if (!look.isPresent) recorder.driveGone(destination);
         complete = complete && look.isPresent && look.wrong.isEmpty();
         if (!look.isPresent) continue;
-        for (const QString& place : look.kept) keptOn[place] << job.destinations[destination].volumeName;
+        const DestinationState& drive = job.destinations[destination];
+        for (const QString& place : look.kept)
+            if (doubtful.contains(place) || drive.files.value(unfinished[place]).ownWrite.value_or(false))
+                keptOn[place] << drive.volumeName;
         for (const QString& path : look.wrong)  // the others have their issues already
             if (job.destinations[destination].status(path) == DestFileStatus::verified)
                 recorder.copyDiffers(destination, path);
     }
     for (auto copy = keptOn.begin(); copy != keptOn.end(); ++copy)
-        recorder.doubtfulCopyKept(doubtful[copy.key()], copy.key(), *copy);
+        if (doubtful.contains(copy.key()))
+            recorder.doubtfulCopyKept(doubtful[copy.key()], copy.key(), *copy);
+        else
+            recorder.unfinishedClipKept(unfinished[copy.key()], copy.key(), *copy);
     return complete;
 }

@@ -181,6 +181,18 @@ void JobRecorder::doubtfulCopyKept(const QString& relativePath, const QString& p
         relativePath, true);
 }
 
+// The camera has restored it, or has made another one with its name.
+void JobRecorder::unfinishedClipKept(const QString& relativePath, const QString& place,
+                                     const QStringList& drives) {
+    raise(
+        Severity::warning, "own-copy-replaced",
+        text(
+            "%1 war unfertig und hat jetzt auf der Karte einen anderen Inhalt, der kopiert wurde. Die frühere Fassung liegt noch auf „%2“, im Ordner der Karte unter %3.",
+            "%1 was unfinished and now has other content on the card, which was copied. The earlier version is still on “%2”, in the card's folder at %3.",
+            relativePath, LText{drives.join(u"“, „"_s), drives.join(u"”, “"_s)}, place),
+        relativePath);
+}
+
 // --- the drives --------------------------------------------------------------------------------------------
 
 void JobRecorder::registerDestError(qsizetype destination, const TMError& error,

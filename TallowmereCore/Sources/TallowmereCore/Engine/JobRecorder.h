@@ -36,6 +36,7 @@ public:
     void decayedCopyReplaced(const ScannedFile& file, qsizetype destination);
     // The card gave other data than before. `place` is that of the earlier copy in the roll folders.
     void doubtfulCopyKept(const QString& relativePath, const QString& place, const QStringList& drives);
+    void unfinishedClipKept(const QString& relativePath, const QString& place, const QStringList& drives);
 
     // Counts, classifies and reports a failure of a drive, which may concern no file.
     void registerDestError(qsizetype destination, const TMError& error,

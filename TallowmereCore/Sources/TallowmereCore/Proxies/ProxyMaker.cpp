@@ -139,14 +139,18 @@ QString ProxyMaker::proxyFile(const QString& clipName, const QString& folder) {
     return u"%1/%2_proxy.mov"_s.arg(folder, clipName);
 }
 
+bool ProxyMaker::isOlder(const struct stat& proxy, const struct stat& source) {
+    constexpr time_t step = 2;  // of the dates on FAT
+    return proxy.st_mtim.tv_sec + step < source.st_mtim.tv_sec;
+}
+
 bool ProxyMaker::make(const QString& clip, const QString& output, Size size, const std::optional<LUT>& lut,
                       const CancelToken* cancel, const VolumeFolder::Volume& volume) {
     const HeldFolder folder = VolumeFolder::make(Paths::parent(output), volume);
     const QString name = Paths::name(output);
     const auto recorded = RawIO::stat(clip);
     if (const auto present = folder.stat(name)) {
-        constexpr time_t step = 2;  // of the dates on FAT
-        if (!recorded || present->st_mtim.tv_sec + step >= recorded->st_mtim.tv_sec) return false;
+        if (!recorded || !isOlder(*present, *recorded)) return false;
         folder.removeFile(name);
     }
 

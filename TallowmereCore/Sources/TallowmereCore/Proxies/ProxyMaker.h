@@ -36,6 +36,9 @@ struct LUT {
 
 QString proxyFile(const QString& clipName, const QString& folder);
 
+// Whether a proxy is older than what it is made from: that was another clip then, or a part of it.
+bool isOlder(const struct stat& proxy, const struct stat& source);
+
 // True when a proxy was written, false when the file was there already. One that is older than the clip is
 // of another clip, or of a part of this one, and is made again. Throws ProxyError, or TMError::io when the
 // folder cannot be made or written. `volume` says which drive the output belongs on, if it is one.

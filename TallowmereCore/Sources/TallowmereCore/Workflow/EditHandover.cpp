@@ -356,10 +356,15 @@ private:
 
     void copy(const QString& file, const QString& path, bool replace) const {
         onTarget([folder = folder, file, path, replace](Heartbeat& heart) {
-            const auto present = folder->stat(path);
-            // A proxy that was made again has another size.
-            if (replace || !present || present->st_size != QFileInfo(file).size())
-                WholeFile::copy(file, *folder, path, true, [&heart] { heart.beat(); });
+            const auto made = RawIO::stat(file);
+            // A proxy that was made again is newer. One into which the editors' program has written is, too.
+            if (const auto present = folder->stat(path);
+                present && !replace && !(made && ProxyMaker::isOlder(*present, *made)))
+                return;
+            WholeFile::copy(file, *folder, path, true, [&heart] { heart.beat(); });
+            if (made && !replace)
+                RawIO::setDates(RawIO::File(folder->openRead(path)).fd(),
+                                dateFromSeconds(double(made->st_mtim.tv_sec)), std::nullopt);
         });
     }
 
