@@ -74,6 +74,8 @@ TEST_F(UnfinishedCopiesTests, ListsWhatNothingHasSettled) {
     record.status = CardStatus::partial;
     queue.context->history->upsert(record);
     EXPECT_TRUE(lists(1));
+    queue.context->history->hide({record.id});
+    EXPECT_TRUE(lists(0));
     // The card was copied anew, under a record of its own.
     record.cardVolumeUUID = "CARD";
     record.fingerprint = "f";

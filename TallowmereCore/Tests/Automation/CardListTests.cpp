@@ -169,14 +169,32 @@ TEST_F(CardListTests, ACardThatWentBeforeItsCopyIsNamedEachDay) {
     EXPECT_EQ(light(), TrafficLight::error);
     copied("PULLED", 0, 2, {"1.mov", "2.mov"});
     EXPECT_EQ(light(), TrafficLight::safe);
+
+    // However many come after it. Only those that somebody has taken off are forgotten.
+    const QUuid open = pulled("OPEN", 0, {"1.mov"}).id, off = pulled("OFF", 0, {"1.mov"}).id;
+    queue.controller.takeOff(off);
+    for (int i = 0; i < 200; ++i) pulled(QString::number(i), 0, {"1.mov"});
+    EXPECT_TRUE(history.seen.card(open));
+    EXPECT_FALSE(history.seen.card(off));
 }
 
 TEST_F(CardListTests, NamesACardOnceByItsRoll) {
-    copied("A001", 8, 2, {"1.mov"});
-    pulled("A001", 0, {"1.mov", "2.mov"});
+    const QUuid record = copied("A001", 8, 2, {"1.mov"}).id;
+    CardSight sight = pulled("A001", 0, {"1.mov", "2.mov"});
     const QList<KnownCard> cards = queue.controller.cards().today();
     ASSERT_EQ(names(cards), QStringList("A001"));
     EXPECT_EQ(cards.first().standing.situation, CardSituation::holdsMore);
+
+    // The line of open copies tells of nothing else. The row does, but not of what is in a reader.
+    queue.controller.hide({record});
+    EXPECT_EQ(today(), QStringList("A001"));
+    sight.fate = CardFate::inserted;
+    history.seen.see(sight);
+    queue.controller.hideCard(record);
+    EXPECT_EQ(today(), QStringList("A001"));
+    history.seen.pull(sight.id);
+    queue.controller.hideCard(record);
+    EXPECT_EQ(today(), QStringList());
 }
 
 // A clock was ahead. When its date comes, nobody has to hide or to take off anything again.
@@ -302,6 +320,13 @@ TEST_F(CardListTests, AHistoryOfAnEarlierReleaseBringsNoOldRows) {
     for (const CardRecord& card : history.cards())
         if (card.copies.isEmpty()) change(card, [](CardRecord& card) { card.status = CardStatus::failed; });
     CardSight old = pulled("OLD", 9, {"1.mov"});
+    // Somebody's drive with clips.
+    history.seen.see({.volumeUUID = "DRIVE",
+                      .name = "DRIVE",
+                      .day = day(3),
+                      .seenAt = currentDate(),
+                      .fate = CardFate::removed,
+                      .isRead = true});
     queue.controller.start(false);
     EXPECT_EQ(today(), QStringList("RECENT"));
     EXPECT_EQ(line(), QStringList("HALF"));

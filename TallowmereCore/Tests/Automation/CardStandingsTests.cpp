@@ -111,6 +111,24 @@ TEST_F(CardStandingsTests, WhatWasSeenOfACardSinceCounts) {
         history.seen.settle(sight.id);
         EXPECT_EQ(of(record), CardSituation::safe) << one.what;
     }
+
+    // What could be read is known, and that is not all.
+    CardBoard board(queue.context, {});
+    const auto item = std::make_shared<CardItem>("/media/CARD", std::nullopt);
+    item->change([&](CardState& card) {
+        card.volume = VolumeInfo{.name = "CARD", .uuid = "CARD"};
+        card.sight = card.id;
+        card.prepared = PreparedCard{.scan = {.files = {{.relativePath = "1.mov", .size = 1000}}}};
+        card.prepared->scan.unreadable = {"DCIM"};
+        card.prepared->plan.previous = record;
+        card.prepared->plan.fingerprint = record.fingerprint;
+    });
+    board.noteContent(item);
+    EXPECT_EQ(of(record), CardSituation::reading);
+    history.seen.settle(item->id());
+
+    history.seen.noteLoss({today, currentDate()});
+    EXPECT_EQ(of(record), CardSituation::doubtful) << "nobody knows what else the history knew";
 }
 
 TEST_F(CardStandingsTests, ClipsOfAnUnknownKindCountToo) {

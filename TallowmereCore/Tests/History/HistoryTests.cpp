@@ -291,6 +291,10 @@ TEST_F(HistoryTest, ADamagedCopyDoesNotCountUntilItIsFoundIntact) {
     record.copies[1].verifiedAt = currentDate();
     history.upsertKeepingUserEdits(record);  // copied anew
     EXPECT_TRUE(history.record(record.id)->safeToFormat());
+
+    history.noteLooks({{record.id, history.record(record.id)->copies[1], false}});
+    history.upsertKeepingUserEdits(record);  // of a run that does not know that it is gone
+    EXPECT_FALSE(history.record(record.id)->safeToFormat());
 }
 
 // Copying a backup to a third drive takes an hour. Meanwhile the card comes again, with more on it.
