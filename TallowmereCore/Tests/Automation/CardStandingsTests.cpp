@@ -131,6 +131,24 @@ TEST_F(CardStandingsTests, WhatWasSeenOfACardSinceCounts) {
     EXPECT_EQ(of(record), CardSituation::doubtful) << "nobody knows what else the history knew";
 }
 
+// Factories give whole batches of cards one id.
+TEST_F(CardStandingsTests, ATwinThatIsReadWholeSaysNothingOfWhatWasReadInPart) {
+    const CardRecord first = copied({"1.mov"});
+    for (const char* clip : {"1.mov", "new.mov"}) {  // the other one could not be read
+        CardSight part = see({{clip}});
+        part.isRead = false;
+        part.seenAs = history.nextEvent();
+        history.seen.see(part);
+        const CardSight whole = see({{"9.mov"}});
+        const CardRecord twin = copied({"9.mov"}, "A002");
+        history.seen.settle(whole.id);
+        EXPECT_EQ(of(first), CardSituation::unread) << clip;
+        EXPECT_EQ(of(twin), CardSituation::safe) << clip;
+        history.seen.settle(part.id);
+        history.update([](HistoryData& data) { data.cards.removeLast(); });
+    }
+}
+
 TEST_F(CardStandingsTests, ClipsOfAnUnknownKindCountToo) {
     const CardRecord record = copied({"1.xyz", "2.xyz"});
     see(QStringList{"1.xyz", "2.xyz", "3.xyz"});

@@ -8,17 +8,18 @@
 namespace {
 
 CardSight sightOf(const VolumeInfo& volume, const QList<ScannedFile>& files, const QUuid& id,
-                  const Clock& clock) {
+                  const TallowmereContext& context) {
     const ScanResult scan{.files = files};
     return {.id = id,
             .volumeUUID = volume.uuid,
             .name = volume.name,
-            .day = ShootDay::today(clock),
-            .seenAt = clock.now(),
+            .day = ShootDay::today(*context.clock),
+            .seenAt = context.clock->now(),
             .isRead = true,
             .files = scan.sizes(),
             .fileDates = FileDates::pack(FileDates::of(scan)),
-            .usedBytes = volume.capacity ? std::optional(volume.used()) : std::nullopt};
+            .usedBytes = volume.capacity ? std::optional(volume.used()) : std::nullopt,
+            .seenAs = context.history->nextEvent()};
 }
 
 }  // namespace
@@ -119,7 +120,7 @@ QString CardBoard::today() const {
 }
 
 QUuid CardBoard::see(const VolumeInfo& volume, const QUuid& id) {
-    CardSight sight = sightOf(volume, {}, id.isNull() ? QUuid::createUuid() : id, *context->clock);
+    CardSight sight = sightOf(volume, {}, id.isNull() ? QUuid::createUuid() : id, *context);
     sight.isRead = false;
     context->history->seen.see(sight);
     return sight.id;
@@ -127,7 +128,7 @@ QUuid CardBoard::see(const VolumeInfo& volume, const QUuid& id) {
 
 QUuid CardBoard::see(const VolumeInfo& drive, const QList<ScannedFile>& clips, const QUuid& id) {
     SeenCards& seen = context->history->seen;
-    CardSight sight = sightOf(drive, clips, id.isNull() ? QUuid::createUuid() : id, *context->clock);
+    CardSight sight = sightOf(drive, clips, id.isNull() ? QUuid::createUuid() : id, *context);
     sight.isDrive = true;
     const auto known = seen.leftOut(drive);
     if (known && (known->isUnknown() || CardComparison::shareClip({known->files, known->fileDates},
@@ -154,7 +155,7 @@ void CardBoard::noteContent(const CardItemPtr& card) {
     const PreparedCard& prepared = *state.prepared;
     const CardPlan& plan = prepared.plan;
     CardSight sight = sightOf(state.volume.value_or(VolumeInfo{.name = state.volumeName()}),
-                              prepared.scan.files, state.sight.value_or(state.id), *context->clock);
+                              prepared.scan.files, state.sight.value_or(state.id), *context);
     sight.isRead = prepared.scan.unreadable.isEmpty();
     // Without any clip, what could be read tells nothing.
     if (!sight.isRead && std::none_of(sight.files.keyBegin(), sight.files.keyEnd(), MediaTypes::isFootage)) {

@@ -149,6 +149,7 @@ std::optional<KnownCard> CardList::seen(const CardSight& sight, const Days& days
                    .isEarlier = !sight.isInserted() && sight.day < days.first};
     card.record = sight.isTakenOff() ? std::nullopt : standings.recordOf(sight);
     if (card.record) {
+        if (CardStandings::knowsAll(*card.record, sight)) return std::nullopt;
         card.standing = standings.of(*card.record);
         card.canBeHidden = !standings.isInReader(sight) && sight.day != days.today;
     }

@@ -137,19 +137,25 @@ QList<CardRecord> CardStandings::laterRecords(const CardRecord& record) const {
     return records;
 }
 
+// Its copy was cut off, say, and the card has gone: nothing was seen that the record does not tell.
+bool CardStandings::knowsAll(const CardRecord& record, const CardSight& sight) {
+    const auto& [files, dates] = listing(record);
+    return sight.isRead && !sight.isInserted() &&
+           CardComparison::isBackedUp(sight.files, sight.fileDates, {.files = files, .fileDates = dates});
+}
+
 bool CardStandings::speaksAgainst(const CardSight& sight, const CardRecord& record) const {
     if (!sight.isOf(record.cardVolumeUUID, record.cardName)) return false;
-    if (CardComparison::shareClip(listing(sight), listing(record))) return true;
-    if (sight.isRead) return false;
-    // Without a volume UUID, it may as well have been another card. One that was copied since surely was.
-    const auto isSince = [&](const VerifiedCopy& copy) { return copy.verifiedAt > sight.seenAt; };
-    if (!sight.volumeUUID && sight.isTakenOff() &&
-        (sight.isUnknown() || std::ranges::any_of(record.copies, isSince)))
-        return false;
-    // What nobody could read is taken for what was last known to be on the card.
-    return sight.isInserted() || std::ranges::none_of(laterRecords(record), [&](const CardRecord& later) {
-               return later.createdAt < sight.seenAt &&
-                      !CardComparison::shareClip(listing(later), listing(record));
+    if (CardComparison::shareClip(listing(sight), listing(record))) return !knowsAll(record, sight);
+    if (sight.isRead || sight.isInserted()) return !sight.isRead;
+    // Without a volume UUID, it may as well have been another card.
+    if (sight.isUnknown() && sight.isTakenOff() && !sight.volumeUUID) return false;
+    // What nobody could read is taken for what was last copied under its id until then.
+    const auto wasBefore = [&](const CardRecord& copied) {
+        return !sight.seenAs || copied.begunAs.value_or(0) < *sight.seenAs;
+    };
+    return wasBefore(record) && std::ranges::none_of(laterRecords(record), [&](const CardRecord& later) {
+               return wasBefore(later) && !CardComparison::shareClip(listing(later), listing(record));
            });
 }
 
@@ -157,15 +163,14 @@ CardStanding CardStandings::ofSeenSince(const CardSight& sight) const {
     for (const CardItemPtr& item : board.items())
         if (item->state().sight == sight.id && item->state().stage != PipelineStage::cancelled)
             return standing(item->state(), mayHoldMore(true));
-    if (sight.isInserted())
-        return {sight.isRead ? CardSituation::holdsMore : CardSituation::reading, mayHoldMore(true)};
+    if (sight.isInserted() && !sight.isRead) return {CardSituation::reading, mayHoldMore(true)};
+    const CardSituation situation = sight.isRead ? CardSituation::holdsMore : CardSituation::unread;
+    if (!board.leftOut(sight.id)) return {situation, mayHoldMore(isInReader(sight))};
     return {
-        sight.isRead ? CardSituation::holdsMore : CardSituation::unread,
-        isInReader(sight)
-            ? text(
-                  "Die Karte steckt und kann mehr enthalten, als gesichert ist. Zum Kopieren bitte abziehen und noch einmal einstecken.",
-                  "The card is inserted and may hold more than was backed up. To copy it, please pull it out and insert it once more.")
-            : mayHoldMore(false)};
+        situation,
+        text(
+            "Die Karte steckt und kann mehr enthalten, als gesichert ist. Zum Kopieren bitte abziehen und noch einmal einstecken.",
+            "The card is inserted and may hold more than was backed up. To copy it, please pull it out and insert it once more.")};
 }
 
 CardStanding CardStandings::of(const CardItemPtr& item) const {

@@ -42,6 +42,8 @@ public:
     // Its card is there, or one that may be it: nobody has read that yet. Also one that somebody has left
     // out.
     bool isInReader(const CardSight& sight) const;
+    // Whether a record tells of all that was seen of a card that has gone.
+    static bool knowsAll(const CardRecord& record, const CardSight& sight);
     // It was pulled, and may be the card that is read just now.
     bool isBeingRead(const CardSight& sight) const;
 

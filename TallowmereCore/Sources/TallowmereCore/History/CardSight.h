@@ -38,6 +38,7 @@ struct CardSight {
     std::optional<bool> isPutAway;     // somebody has taken it off the list
     std::optional<QString> namedOn;    // the day at whose end it was named nevertheless
     std::optional<bool> isDrive;       // such a sight is never red
+    std::optional<qint64> seenAs;      // its place in the order of events: History::nextEvent
 
     // Nobody has seen anything on it: it has only come.
     bool isUnknown() const { return !isRead && files.isEmpty(); }
@@ -56,7 +57,7 @@ struct CardSight {
     }
 
     JSON_FIELDS(CardSight, id, volumeUUID, name, day, seenAt, fate, isRead, files, fileDates, fingerprint,
-                projectID, roll, cameraName, usedBytes, isPutAway, namedOn, isDrive)
+                projectID, roll, cameraName, usedBytes, isPutAway, namedOn, isDrive, seenAs)
     bool operator==(const CardSight&) const = default;
 
     quint64 totalBytes() const { return std::accumulate(files.begin(), files.end(), quint64(0)); }

@@ -46,6 +46,7 @@ void noteGone(QList<CardSight>& cards, const QUuid& id) {
     joined.id = id;  // a copy of the other one may begin just now, and know nothing of this one
     joined.day = gone->day;
     joined.seenAt = gone->seenAt;
+    joined.seenAs = gone->seenAs;
     joined.isRead = false;
     *gone = joined;
     cards.removeIf([other = last->id](const CardSight& sight) { return sight.id == other; });
@@ -102,16 +103,11 @@ void SeenCards::see(const CardSight& sight) {
             keepFiles(now, other);
             return true;
         });
-        for (CardSight& other : cards) {
-            // What nobody could read under its id counts as read now. Clips that were seen then stay open.
-            if (sight.isRead && sight.volumeUUID && other.volumeUUID == sight.volumeUUID &&
-                !other.isInserted())
-                other.isRead = true;
+        for (CardSight& other : cards)
             if (other.isTakenOff() && other.day > sight.day) {  // by a clock that was ahead
                 other.day = sight.day;
                 if (other.namedOn) other.namedOn = sight.day;
             }
-        }
         cards << now;
         while (cards.size() > most) {
             const auto oldest = std::ranges::find_if(cards, &CardSight::isTakenOff);
