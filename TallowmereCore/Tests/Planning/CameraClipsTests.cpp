@@ -98,8 +98,11 @@ TEST(CameraClips, ABackupDriveIsACamerasByWhatOnlyCamerasMake) {
         // This recorder's dated folders are nobody's sign.
         EXPECT_EQ(atTop(drive, true) == first, model == Camera::Model::recorder) << camera.name();
     }
-    for (const char* clip : {"C0001.MP4", "IMG_1234.MOV", "NINJAV_S001_S001_T001.MOV", "HyperDeck_0001.mov",
-                             "260301_120711.WAV", "scan.R3D"}) {
+    for (const char* clip :
+         {"C0001.MP4", "IMG_1234.MOV", "NINJAV_S001_S001_T001.MOV", "HyperDeck_0001.mov", "260301_120711.WAV",
+          "scan.R3D", "Blackmagic Cinema Camera_1_2026-03-01_1200_C0001.mov", "Capture0001.mov",
+          "DSCF0001.MOV", "GOPR0001.MP4", "P1000001.MP4", "PIX_0001.mov", "VideoAssist_0001.mov",
+          "C2001.MP4"}) {
         const TemporaryFolder drive;
         TestFiles::write(drive.path(QString::fromLatin1(clip)), "film");
         EXPECT_EQ(atTop(drive, true), QStringList{u"4 "_s + QString::fromLatin1(clip)});

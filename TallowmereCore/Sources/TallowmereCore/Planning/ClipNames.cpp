@@ -49,14 +49,16 @@ std::optional<ParsedClipName> ClipNames::parse(const QString& name) {
 bool ClipNames::isNumbered(const QString& name) {
     static const QRegularExpression year(u"(?:\\A|[^0-9])(?:19|20)[0-9]{2}\\z"_s);
     static const QRegularExpression lens(u"\\ADJI_.*[0-9]_[A-Z]\\z"_s);  // "DJI_20261220120001_0001_D"
-    return parse(name) || lens.match(name).hasMatch() ||
+    return isCameras(name) || lens.match(name).hasMatch() ||
            (trailingNumber(name).hasMatch() && !year.match(name).hasMatch());
 }
 
 bool ClipNames::isCameras(const QString& name) {
     static const QRegularExpression patterns[] = {
-        QRegularExpression(u"\\A(?:C|DSC0|G[HX][0-9]{2}|(?:DJI|DSC|HyperDeck|IMG|MVI)_)[0-9]{4}\\z"_s),
+        QRegularExpression(u"\\A(?:C|Capture|DSC0|DSCF|GOPR|G[HX][0-9]{2}|P[0-9]{3}|"
+                           "(?:DJI|DSC|HyperDeck|IMG|MVI|PIX|VideoAssist)_)[0-9]{4}\\z"_s),
         QRegularExpression(u"[-_]T[0-9]{3}\\z"_s),  // "NINJAV_S001_S001_T001"
+        QRegularExpression(u"_C[0-9]{4}\\z"_s),     // "Blackmagic Cinema Camera_1_2026-03-01_1200_C0001"
         QRegularExpression(u"\\A(?:20)?[0-9]{6}_(?:[01][0-9]|2[0-3])(?:[0-5][0-9]){2}\\z"_s),
     };
     return parse(name) || std::ranges::any_of(patterns, [&](const QRegularExpression& pattern) {
