@@ -110,6 +110,25 @@ TEST(CameraClips, ABackupDriveIsACamerasByWhatOnlyCamerasMake) {
     }
 }
 
+// They are called like a camera's.
+TEST(CameraClips, PeopleKeepPhotosAndFilmsInFoldersOfTheirOwn) {
+    const TemporaryFolder drive;
+    const auto lines = [&](const TestFile& file) {
+        TestFiles::make(drive.path(), {file});
+        return atTop(drive, true);
+    };
+    TestFiles::make(drive.path(), {{"PRIVATE/notes.txt"}, {"DCIM/100/DSC_2019.JPG", 100}});
+    const QStringList known = lines({"Clip/C0001.MP4", 100});
+    EXPECT_EQ(lines({"DCIM/100/DSC_2019.JPG", 120}), known) << "somebody has rated it";
+    for (const char* own : {"Clip/Teaser_v2.mov", "PRIVATE/kid.mp4", "PRIVATE/kid.jpg", "Clip/Track 001.mp3"})
+        EXPECT_EQ(lines({own, 100}), known) << own;
+    EXPECT_NE(lines({"Clip/C0001.MP4", 120}), known);
+    for (const char* cameras : {"DCIM/100/DSC_2020.JPG", "Clip/C2001.MP4", "PRIVATE/AVCHD/00001.MTS"}) {
+        const qsizetype count = atTop(drive, true).size();
+        EXPECT_EQ(lines({cameras, 100}).size(), count + 1) << cameras;
+    }
+}
+
 TEST(CameraClips, WhatIsOursOrThrownAwayCountsAsNothing) {
     const TemporaryFolder drive;
     TestFiles::make(drive.path(), {{"Film/DT01/ACam/A001/C0001.MP4"},

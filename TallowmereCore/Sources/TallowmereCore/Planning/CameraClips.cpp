@@ -137,11 +137,16 @@ std::optional<QStringList> CameraClips::atTop(const QString& volume, const QSet<
                 return entry.kind == Kind::folder;
             });
         }
-        // One line for each clip, and not for its hundred thousand frames.
+        // One line for each clip, and not for its hundred thousand frames. People keep films of their own in
+        // such folders, and whoever rates a photo changes its size.
         static const QSet<QString> footage =
             MediaTypes::extensions(MediaUse::cardClip) + MediaTypes::extensions(MediaUse::cardPhoto);
-        for (const ClipRef& clip : CinemaFormats::clips(files, footage))
-            lines << u"%1 %2"_s.arg(QString::number(clip.size), clip.mediaPath);
+        for (const ClipRef& clip : CinemaFormats::clips(files, footage)) {
+            const bool isClip = isOne(clip.mediaPath);
+            const bool isPhoto = !isClip && MediaTypes::ofFile(clip.mediaPath).is(MediaUse::cardPhoto);
+            if (isClip || (isPhoto && ClipNames::isNumbered(clip.name)))
+                lines << u"%1 %2"_s.arg(QString::number(isClip ? clip.size : 0), clip.mediaPath);
+        }
         return lines;
     });
 }

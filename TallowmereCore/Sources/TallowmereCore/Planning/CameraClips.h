@@ -20,8 +20,9 @@ std::optional<QList<ScannedFile>> find(const QString& volume, const QSet<QString
                                        std::chrono::duration<double> limit, bool isInReader = false);
 
 // What a camera has made at the very top: its folders, and clips with their sizes. Where backups are made,
-// films are exported too, and cameras come again: there, only clips count whose names no film has, and all
-// footage in the camera's folders does. "DCIM", "4100 DCIM/100MEDIA/DJI_0001.MP4"
+// films are exported too, and cameras come again: there, only clips count whose names no film has, and in the
+// camera's folders all that are numbered, and photos without their sizes. "DCIM",
+// "4100 DCIM/100MEDIA/DJI_0001.MP4", "0 DCIM/100MEDIA/DJI_0002.JPG"
 std::optional<QStringList> atTop(const QString& volume, const QSet<QString>& own,
                                  std::chrono::duration<double> limit, bool takesBackups);
 // The name at the very top to which a line of that list leads.
