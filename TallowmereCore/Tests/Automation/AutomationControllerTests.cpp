@@ -463,6 +463,35 @@ TEST(AutomationController, ACameraGoesOnOnADriveWithCopies) {
     }
 }
 
+// An earlier version has thrown the drive out of its project for it.
+TEST(AutomationController, AnExportedFilmIsNoClipThatNobodyHasCopied) {
+    NEEDS_DISKS();
+    FakeDisks disks;
+    TestQueue queue;
+    const TestDrive drive({.name = "FILM_A"});
+    queue.volumes->set({.mountPath = drive.path(), .name = "FILM_A", .uuid = "FILM_A"});
+    queue.context->history->upsert(
+        {.projectID = queue.project.id, .copies = {{.volumeUUID = "FILM_A", .pathInVolume = "Film/A001"}}});
+    TestFiles::make(drive.path(), {{"Film/A001/C0001.MP4"}, {"Dailies_260301.mov", 4}});
+    SeenCards& seen = queue.context->history->seen;
+    const auto see = [&](const QString& uuid, const QStringList& files) {
+        CardSight sight{
+            .volumeUUID = uuid, .name = uuid, .seenAt = currentDate(), .isRead = true, .isDrive = true};
+        for (const QString& file : files) sight.files[file] = 4;
+        seen.see(sight);
+        return sight.id;
+    };
+    const QUuid film = see("FILM_A", {"Dailies_260301.mov"});
+    const QSet<QUuid> staying{see("FILM_A", {"Teaser_1080.mov", "Capture0001.mov"}),
+                              see("FILM_A", {"CONTENTS/CLIPS001/AA0001/AA000101.MXF"}),
+                              see("OTHER", {"Dailies_260301.mov"})};
+    EXPECT_EQ(seen.cards().size(), 4);
+    queue.controller.start(true);
+    disks.add({.name = "sdb1", .medium = 1, .volumeUUID = "FILM_A", .mountPath = drive.path()});
+    EXPECT_TRUE(happens([&] { return !seen.card(film); }));
+    for (const QUuid& id : staying) EXPECT_TRUE(seen.card(id));
+}
+
 // On a drive, it is in nobody's way. In a card reader, it may come from a recorder.
 TEST(AutomationController, SomebodysMusicIsNotCopiedWithoutAClick) {
     NEEDS_DISKS();

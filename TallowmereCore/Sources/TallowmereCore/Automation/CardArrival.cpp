@@ -40,6 +40,14 @@ bool isMadeForCameras(const VolumeInfo& volume) {
            DestinationPicker::looksLikeCard(volume) || isKnownCard(volume);
 }
 
+// Earlier versions took a film that was exported to a backup drive for a camera's clip.
+bool isOfExports(const CardSight& sight) {
+    return sight.isDrive && sight.wasPulled() && !sight.isUnknown() &&
+           std::all_of(sight.files.keyBegin(), sight.files.keyEnd(), [](const QString& path) {
+               return !path.contains(u'/') && !CameraClips::isOnlyFromCameras(path);
+           });
+}
+
 }  // namespace
 
 CardArrival::CardArrival(CardBoard& board, DiskWatcher& watcher, DestinationDrives& drives,
@@ -167,6 +175,9 @@ void CardArrival::judge(const DiskInfo& disk, bool atLaunch, const Look& look) {
             drives.returned(*volume.uuid);
             retries.driveCame();
         }
+        SeenCards& seen = board.context->history->seen;
+        for (const CardSight& sight : seen.cards())
+            if (sight.volumeUUID == volume.uuid && isOfExports(sight)) seen.settle(sight.id);
         return noteDrive(disk);
     }
     if (!look.isCameras && !canBeCard(volume, backupDrives)) return noteDrive(disk);

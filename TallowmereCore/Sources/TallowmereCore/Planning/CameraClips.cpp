@@ -48,12 +48,6 @@ bool isAnyClip(const QString& path) {
     return MediaTypes::ofFile(path).is(MediaUse::cardClip);
 }
 
-// Exported films end in a date, a size or a version, which look like a camera's numbers.
-bool isOnlyFromCameras(const QString& path) {
-    return CameraClips::isOne(path) && (MediaTypes::ofFile(path).kind == FileKind::raw ||
-                                        ClipNames::isCameras(QFileInfo(path).completeBaseName()));
-}
-
 std::optional<Top> topOf(const QString& volume, IsClip isClip) {
     Top top;
     bool isRead = true;
@@ -108,6 +102,12 @@ bool CameraClips::isOne(const QString& path) {
         return !CinemaFormats::clips({{.relativePath = path, .size = 1}}, {}).isEmpty();
     if (type.kind == FileKind::raw || file.suffix().toLower() == u"mxf") return true;
     return type.is(MediaUse::cardSign) && ClipNames::isNumbered(file.completeBaseName());
+}
+
+// Exported films end in a date, a size or a version, which look like a camera's numbers.
+bool CameraClips::isOnlyFromCameras(const QString& path) {
+    return isOne(path) && (MediaTypes::ofFile(path).kind == FileKind::raw ||
+                           ClipNames::isCameras(QFileInfo(path).completeBaseName()));
 }
 
 std::optional<QList<ScannedFile>> CameraClips::find(const QString& volume, const QSet<QString>& own,

@@ -12,6 +12,8 @@ namespace CameraClips {
 
 // By its name: raw and MXF files, and clips that are numbered as cameras do it.
 bool isOne(const QString& path);
+// The same without the names that people give to films.
+bool isOnlyFromCameras(const QString& path);
 
 // The clips at the top of a volume and among the first entries below, always in the same order. `own` are the
 // folders at the top that are known to hold copies of ours. In a card reader, what looks like somebody's
