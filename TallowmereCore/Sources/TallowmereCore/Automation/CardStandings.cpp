@@ -58,7 +58,7 @@ LText mayHoldMore(bool isThere) {
                      "The card was inserted again and may hold more than was backed up. Please insert it once more and copy it.");
 }
 
-// Worse is more. Nothing outweighs a safe card but what is safe itself.
+// Worse is more. Whatever is not safe outweighs what is, also where the light has no colour for it.
 int weightOf(const CardStanding& standing) {
     return isSafe(standing.situation) ? -1 : int(CardStandings::lightOf(standing.situation));
 }

@@ -21,11 +21,12 @@ QMap<QString, QString> doubtfulCopies(const JobState& job) {
 QMap<QString, QString> unfinishedClips(const JobState& job) {
     QMap<QString, QString> clips;
     const auto versions = job.olderVersions.value_or(QMap<QString, QList<QMap<QString, QString>>>());
-    for (auto file = versions.begin(); file != versions.end(); ++file)
+    for (auto file = versions.begin(); file != versions.end(); ++file) {
+        if (!MediaTypes::isFootage(file.key())) continue;
         for (const QMap<QString, QString>& checksums : *file)
             for (const QString& checksum : checksums)
-                if (MediaTypes::isFootage(file.key()))
-                    clips[SetAside::placeOf(file.key(), checksum)] = file.key();
+                clips[SetAside::placeOf(file.key(), checksum)] = file.key();
+    }
     return clips;
 }
 
@@ -356,6 +357,7 @@ bool CheckPhase::copiesAreComplete() {
         QList<QString> kept;   // the places of earlier copies that may be the true ones
     };
     const QMap<QString, QString> doubtful = doubtfulCopies(job), unfinished = unfinishedClips(job);
+    const QStringList places = doubtful.keys() + unfinished.keys();
     std::vector<std::pair<qsizetype, std::future<Look>>> looks;
     bool complete = true;
     for (qsizetype i = 0; i < job.destinations.size(); ++i) {
@@ -364,8 +366,7 @@ bool CheckPhase::copiesAreComplete() {
             complete = false;
             continue;
         }
-        looks.emplace_back(i, conductor.send(drive, [context = context, drive, files = job.files,
-                                                     places = doubtful.keys() + unfinished.keys()] {
+        looks.emplace_back(i, conductor.send(drive, [context = context, drive, files = job.files, places] {
             const Device::Use use(*drive->device);
             Look look;
             for (const ScannedFile& file : files) {
